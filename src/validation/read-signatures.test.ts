@@ -283,10 +283,10 @@ const pen = (boxes: number[][]): Objects => ({
   3: page('9 0 R 30 0 R 10 0 R'),
   10: `<</Subtype/Ink/Rect[100 690 190 720]/InkList[${boxes.map(([a, b, c, d]) => `[${a} ${b} ${c} ${b} ${c} ${d} ${a} ${d}]`).join('')}]>>`,
 });
-const highlight = (state: string): Objects => ({
+const highlight = (state: string, use = '/G gs'): Objects => ({
   ...textBox(''),
   10: '<</Subtype/Highlight/Rect[40 690 190 720]/AP<</N 11 0 R>>>>',
-  11: stream('/G gs 1 g 0 0 150 30 re f').replace(
+  11: stream(`${use} 1 g 0 0 150 30 re f`).replace(
     '<<',
     `<</Subtype/Form/BBox[0 0 150 30]/Resources<</ExtGState<</G<<${state}>>>>>>`,
   ),
@@ -313,6 +313,11 @@ test.each<[string, string, Objects]>([
   ['a size written with other digits', 'intact', { 3: page('9 0 R 30 0 R').replace('595 842', '595.0001 842.0') }],
   ['another price', 'changed', { 4: FORGED }],
   ['a box over the price', 'covering', textBox('1 g 0 0 150 30 re f')],
+  [
+    'a box over the price that only paper shows',
+    'covering',
+    { ...textBox('1 g 0 0 150 30 re f'), 10: '<</Subtype/Stamp/F 36/Rect[40 690 190 720]/AP<</N 11 0 R>>>>' },
+  ],
   [
     'a box on a line to write on',
     'intact',
@@ -342,6 +347,8 @@ test.each<[string, string, Objects]>([
   ],
   ['a highlight over the price', 'intact', highlight('/BM/Multiply')],
   ['a highlight that lets nothing through', 'covering', highlight('/BM/Normal')],
+  ['a highlight that lets next to nothing through', 'covering', highlight('/ca 0.99')],
+  ['a highlight that lists a way to shine through and doesn’t take it', 'covering', highlight('/BM/Multiply', '')],
   ['a frame around the price', 'intact', textBox('0 0 150 30 re S')],
   ['another font', 'changed', { 8: '<</Type/Font/Subtype/Type1/BaseFont/Symbol>>' }],
   ['a turned page', 'changed', { 3: page('9 0 R 30 0 R', '/Rotate 180') }],
@@ -429,6 +436,12 @@ test.each<[string, string, Objects]>([
     'wurden ausgefüllte oder gesperrte Felder geändert',
     { 9: PRICE[9].replace('/T(', '/F 2/T(') },
   ],
+  [
+    'a filled field in white letters',
+    'wurden ausgefüllte oder gesperrte Felder geändert',
+    { 9: PRICE[9].replace('/T(', '/DA(/F 12 Tf 1 g)/T(') },
+  ],
+  ['a filled field in blue letters', 'intact', { 9: PRICE[9].replace('/T(', '/DA(/F 12 Tf 0 0 0.5 rg)/T(') }],
   ['an empty field shown', 'wurden ausgefüllte oder gesperrte Felder geändert', { 14: PRICE[14].replace('/F 2', '') }],
   [
     'a button with another caption',

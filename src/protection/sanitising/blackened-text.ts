@@ -23,7 +23,8 @@ import { quadRect } from '../../pdf/geometry/quad.ts';
 import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import { nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { coveredAreas, letsThrough } from '../../validation/revisions/covering-annotations.ts';
+import { coveredAreas } from '../../validation/revisions/covering-annotations.ts';
+import { letsThrough } from '../../validation/revisions/see-through.ts';
 
 /** Of every colour component, from black to white. */
 const DARK = 0.25;
@@ -139,7 +140,7 @@ function annotationAreas(doc: PDFDocument, page: PDFPage): { rect: Rect; isDark:
     const isDark = Math.max(...color) < DARK;
     const look = appearanceStreamOf(doc, annot)?.stream;
     // Lines leave the text between them in sight, and thin colours all beneath them.
-    const isClear = subtype === 'Ink' || (look instanceof PDFRawStream && letsThrough(doc, look.dict));
+    const isClear = subtype === 'Ink' || (look instanceof PDFRawStream && letsThrough(doc, look));
     if (isHidden || color.length === 0 || (isClear && !isDark) || (numberAt(annot, 'CA') ?? 1) < 1) return [];
     if (subtype !== 'Highlight') return coveredAreas(doc, page, annot).map((rect) => ({ rect, isDark }));
     return isDark ? groupsOf(numbersOf(annot, 'QuadPoints'), 8).map((quad) => ({ rect: quadRect(quad), isDark })) : [];

@@ -21,10 +21,11 @@ import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
-import { dictAt, entryAt, itemsOf, nameAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, itemsOf, nameAt, numberArray } from '../../pdf/objects/dict-entries.ts';
 import { annotationGlyphs, isPale, isSeen, type PlacedGlyph, placeGlyph } from './annotation-glyphs.ts';
 import { drawnBoxes } from './annotation-shapes.ts';
 import { drawsDigits, extendsNumber } from './extended-numbers.ts';
+import { letsThrough } from './see-through.ts';
 
 /** They lie on text by their nature, and mostly let it shine through. */
 const MARKS = ['Highlight', 'Underline', 'StrikeOut', 'Squiggly'];
@@ -42,22 +43,6 @@ const LARGEST_SHARE = 1 / 4;
 const MAX_DEPTH = 8;
 
 const size = ([x1, y1, x2, y2]: Rect): Point => [x2 - x1, y2 - y1];
-
-/** A drawing that mixes its colour with the text beneath, as highlighters do. */
-export function letsThrough(doc: PDFDocument, form: PDFDict, depth = 0): boolean {
-  const resources = dictAt(form, 'Resources');
-  const [states, forms] = ['ExtGState', 'XObject'].map((kind) =>
-    (dictAt(resources, kind)?.values() ?? []).map((value) => doc.context.lookup(value)),
-  );
-  const mixes = states.some((state) => {
-    if (!(state instanceof PDFDict)) return false;
-    const mode = entryAt(state, 'BM');
-    const isPlain = !mode || /^\[?\s*\/(Normal|Compatible)\b/.test(`${mode}`);
-    return !isPlain || ['ca', 'CA'].some((key) => (numberAt(state, key) ?? 1) < 1);
-  });
-  const isSuch = (inner: unknown) => inner instanceof PDFRawStream && letsThrough(doc, inner.dict, depth + 1);
-  return mixes || (depth < MAX_DEPTH && forms.some(isSuch));
-}
 
 /** Along the lines of a broad pen. Slanted ones count only where they are short. */
 function penAreas(points: readonly Point[], width: number): Rect[] {
@@ -95,7 +80,7 @@ function paintedAreas(doc: PDFDocument, stream: PDFRawStream, matrix: Matrix, de
     if (isSolid && nameAt(object.dict, 'Subtype') === 'Image') pictures.set(key.decodeText(), [1, 1]);
   }
   const { shapes } = readPageScene(ops);
-  const strokes = letsThrough(doc, stream.dict) ? [] : shapes.filter(({ stroked }) => stroked);
+  const strokes = letsThrough(doc, stream) ? [] : shapes.filter(({ stroked }) => stroked);
   const box = numberArray(entryAt(stream.dict, 'BBox'), 4);
   const hasShading = ops.some(({ operator }) => operator === 'sh');
   const inner = depth < MAX_DEPTH ? findPlacedForms(resources, ops, matrix) : [];
@@ -127,7 +112,7 @@ export function coveredAreas(
     const isFilled = background && itemsOf(entryAt(annotation, background)).length > 0;
     return [...(isFilled ? [rect] : []), ...letterAreas(letters).filter(isLarge)];
   }
-  const isClear = letsThrough(doc, look.dict);
+  const isClear = letsThrough(doc, look);
   if (MARKS.includes(subtype) && isClear) return [];
   const [width, height] = size(rect);
   if (width * height > LARGEST_SHARE * page.getWidth() * page.getHeight()) return [rect];
@@ -165,12 +150,19 @@ interface SignedState {
   wasField(ref: PDFRef): boolean;
 }
 
+/** On the screen or on paper. */
+function mayBeSeen(annotation: PDFDict): boolean {
+  const flags = annotFlags(annotation);
+  const { hidden, noView, print, toggleNoView } = ANNOT_FLAGS;
+  return (flags & hidden) === 0 && ((flags & noView) === 0 || (flags & (print | toggleNoView)) !== 0);
+}
+
 export function laterAnnotationsMislead(doc: PDFDocument, { isLater, wasField }: SignedState): boolean {
   return doc.getPages().some((page) => {
     const later = resolveItems(doc, page.node.get(PDFName.of('Annots'))).flatMap((item) => {
       const annotation = doc.context.lookup(item);
       if (!(item instanceof PDFRef && annotation instanceof PDFDict) || wasField(item)) return [];
-      if (annotFlags(annotation) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) return [];
+      if (!mayBeSeen(annotation)) return [];
       const look = appearanceStreamOf(doc, annotation)?.ref;
       if (!isLater(item) && !(look && isLater(look))) return [];
       const letters = annotationGlyphs(doc, annotation, nameAt(annotation, 'Subtype') ?? '');

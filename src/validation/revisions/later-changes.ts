@@ -22,6 +22,7 @@ import { onlyBlanksFollow } from '../signed-range.ts';
 import { laterAnnotationsMislead } from './covering-annotations.ts';
 import { demand } from './cross-references.ts';
 import { isEmptyBox } from './empty-box.ts';
+import { isLegible } from './entry-style.ts';
 import { laterFieldsShowOther } from './field-display.ts';
 import { demandPlainObjects } from './plain-update.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
@@ -227,12 +228,19 @@ class LaterChanges {
     // Programs write the same text again in another encoding.
     if (isText(old) && isText(now) && decodePdfText(old) === decodePdfText(now)) return false;
     if (key === 'AP') return this.redrawsTick(field, laterField);
+    if (this.blanksOut(key, field, laterField)) return true;
     if (key === 'V' || key === 'AS') return this.changeable.locked.has(field) || isEntered(this.before, field, a);
     const changed = (old instanceof PDFNumber ? old.asNumber() : 0) ^ (now instanceof PDFNumber ? now.asNumber() : 0);
     if (key === 'F') return (changed & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
     if (key === 'Ff') return (changed & ~READ_ONLY) !== 0;
     const caption = (view: ObjectView, look: Value) => decodePdfText(view.resolve(dictOf(view, look)?.get(CAPTION)));
     return key === 'MK' && caption(this.before, a) !== caption(this.after, b);
+  }
+
+  /** Readers that draw the fields themselves show white letters on white, or black ones on black. */
+  private blanksOut(key: string, styled: PDFDict, laterStyled: PDFDict): boolean {
+    if (key !== 'DA' && key !== 'MK') return false;
+    return isLegible(this.before, styled) && !isLegible(this.after, laterStyled);
   }
 
   /** A box that nobody ticked or cleared looks as it did, or it would show the other of the two. */
@@ -288,6 +296,7 @@ class LaterChanges {
       if (key === 'Fields') this.lists(x, y, (field) => this.changeable.signatures.has(field));
       else if (key === 'DR') this.resources(x, y, 0);
       else if (key === 'XFA') return this.xfa(x, y);
+      else if (!this.step.ofSigned && this.blanksOut(key, old, now)) return false;
       return ['Fields', 'DR'].includes(key) || IN_FORM.includes(key);
     });
   }

@@ -1,0 +1,77 @@
+/** Tells whether a drawing lets the text beneath it be read, as that of a highlighter does. */
+
+import { type PDFDict, type PDFDocument, PDFName, type PDFRawStream } from '@cantoo/pdf-lib';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
+import { readPageScene, type Setting } from '../../pdf/content/page-scene.ts';
+import { findPlacedForms } from '../../pdf/content/placed-forms.ts';
+import { dictAt, entryAt, flagAt, itemsOf, numberAt } from '../../pdf/objects/dict-entries.ts';
+
+/** With these, white hides black text as it does without any. */
+const HIDING_MODES = ['Normal', 'Compatible', 'Screen', 'Lighten', 'ColorDodge', 'HardLight', 'Luminosity'];
+/** With more of a colour, nobody reads what is beneath. */
+const DENSEST = 0.75;
+const MAX_DEPTH = 8;
+
+/** The first of a list of modes counts. */
+function blendMode(state: PDFDict): string | undefined {
+  const mode = entryAt(state, 'BM');
+  const first = mode instanceof PDFName ? mode : itemsOf(mode)[0];
+  return first instanceof PDFName ? first.decodeText() : undefined;
+}
+
+interface Paint {
+  filled?: boolean;
+  stroked?: boolean;
+}
+
+/** What the graphics states in force, in their order, make of a colour. */
+function isThin(
+  states: readonly PDFDict[],
+  canBlend: boolean,
+  { filled = true, stroked = false }: Paint = {},
+): boolean {
+  const mode = states.map(blendMode).findLast((name) => name !== undefined);
+  if (canBlend && mode && !HIDING_MODES.includes(mode)) return true;
+  const density = (key: string) => states.map((state) => numberAt(state, key)).findLast((value) => value !== undefined);
+  const densities = [...(filled ? [density('ca')] : []), ...(stroked ? [density('CA')] : [])];
+  return densities.every((value) => (value ?? 1) <= DENSEST);
+}
+
+interface Around {
+  /** The graphics states in force where the drawing is placed. */
+  states?: readonly PDFDict[];
+  /** Off inside a group of its own, whose colours mix with nothing beneath it. */
+  canBlend?: boolean;
+  depth?: number;
+}
+
+export function letsThrough(doc: PDFDocument, form: PDFRawStream, around: Around = {}): boolean {
+  const { states = [], canBlend = true, depth = 0 } = around;
+  const group = dictAt(form.dict, 'Group');
+  // A group is painted as a whole, and begins with no states of its own.
+  if (group && isThin(states, canBlend)) return true;
+  if (depth > MAX_DEPTH) return false;
+  const outer = group ? [] : states;
+  const blends = canBlend && flagAt(group, 'I') !== true;
+  const resources = dictAt(form.dict, 'Resources');
+  const listed = dictAt(resources, 'ExtGState');
+  const ops = parseContentOps(decodeStreamBytes(doc, form) ?? new Uint8Array());
+  if (ops.some(({ operator }) => operator === 'sh')) return false;
+  const inner = findPlacedForms(resources, ops);
+  const placing = new Set(inner.map(({ op }) => op));
+  const { shapes, settings } = readPageScene(ops);
+  const others = [...settings].flatMap(([at, setting]) => (placing.has(ops[at]) ? [] : setting));
+  const isClear = ({ painting, ...paint }: Pick<Setting, 'painting'> & Paint) => {
+    const set = painting.flatMap(({ operator, operands: [name] }) =>
+      operator === 'gs' && name?.type === 'name' ? (dictAt(listed, name.value) ?? []) : [],
+    );
+    return isThin([...outer, ...set], blends, paint);
+  };
+  return (
+    [...shapes, ...others].every(isClear) &&
+    inner.every((placed) =>
+      letsThrough(doc, placed.form, { states: [...outer, ...placed.states], canBlend: blends, depth: depth + 1 }),
+    )
+  );
+}
