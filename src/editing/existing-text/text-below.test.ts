@@ -357,3 +357,18 @@ test('the top of a table close below a paragraph is no underline, and makes room
   await typeOver(document, lines, 'zehn', MORE);
   expect(contentOf(document)).toContain('89 654.2 m 145 654.2 l');
 });
+
+test('a list whose last rows are still free is no form: its rows grow', async () => {
+  const rows = ['Aufgabe', 'Halle buchen', 'Kuchen', '', '', ''];
+  const drawn = rows.map((text, row) => {
+    const [number, who] = [row ? String(row) : 'Nr.', text && 'Anna'];
+    const y = 700 - 20 * row;
+    const cells = [60, 100, 220].map((x, column) => `${x} ${y - 6} ${[40, 120, 80][column]} 20 re S`);
+    return `${cells.join(' ')} BT /F1 12 Tf 1 0 0 1 65 ${y} Tm (${number}) Tj 1 0 0 1 105 ${y} Tm (${text}) Tj 1 0 0 1 225 ${y} Tm (${who}) Tj ET`;
+  });
+  const document = await pageWith(drawn.join(' '));
+  await typeOver(document, [line('Halle buchen', 105, 680)], 'buchen', 'und Saal für das Fest und die Probe buchen');
+  const words = await wordsOf(document);
+  expect(words.find((word) => word.startsWith('Halle'))).toBe('Halle 105,680');
+  expect(words.find((word) => word.startsWith('Kuchen'))).not.toBe('Kuchen 105,660');
+});

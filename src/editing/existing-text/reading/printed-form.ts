@@ -63,6 +63,15 @@ function isAsked(row: readonly Slot[], ticks: readonly Slot[]): boolean {
   return isOpen || ticks.some((tick) => row.some((cell) => boxContains(cell, tick.x1, tick.y1)));
 }
 
+/**
+ * Rows of a table that nobody has used yet, with a number at most. Lists from a text program have them as well as forms,
+ * so they make no form by themselves.
+ */
+function isFree(row: readonly Slot[], texts: readonly PageTextItem[]): boolean {
+  const words = texts.filter(({ str }) => /\p{L}{2}/u.test(str));
+  return !row.some((cell) => cell.filled && words.some(({ transform: [, , , , x, y] }) => boxContains(cell, x, y)));
+}
+
 /** A box of its own for one line is to be filled in, even if somebody has done so. */
 const isEntry = ([{ y1, y2, size = 0 }, ...others]: readonly Slot[]) =>
   others.length === 0 && y2 - y1 < TALLEST_ENTRY * size;
@@ -94,10 +103,12 @@ function placesOfForm(slots: readonly Slot[], texts: readonly PageTextItem[]): S
   const rows = rowsOf(cells.filter((cell) => !isRestOfFrame(cell, cells)));
   const tables = rows.filter((row) => row.length > 1);
   const asked = tables.filter((row) => isAsked(row, ticks));
+  const used = tables.filter((row) => !isFree(row, texts));
+  const named = asked.filter((row) => used.includes(row));
   const boxes = [
     ...rows.filter((row) => row.length === 1 && (isAsked(row, ticks) || isEntry(row))),
     // Between the rows of a price list, headings may stand alone too.
-    ...(asked.length < tables.length / 2 ? [] : asked),
+    ...(named.length === 0 || named.length < used.length / 2 ? [] : asked),
   ];
   const heights = new Set(lines.map(({ y1 }) => Math.round(y1)));
   return [
