@@ -3,7 +3,7 @@
 import { entryAmount } from './entry-amount.ts';
 import type { Aggregate, Calculation, FieldRules, ShowWhen } from './field-rules.ts';
 import { evaluateFormula, formulaFieldNames, type NumberLookup, parseFormula } from './formula.ts';
-import { numberToValue, parseNumberText } from './numbers.ts';
+import { isNumberText, numberToValue, parseNumberText } from './numbers.ts';
 
 const sum = (numbers: number[]) => numbers.reduce((a, b) => a + b);
 
@@ -115,6 +115,8 @@ export interface RuledForm {
   /** "Off" for boxes and groups without a choice; empty for a field that doesn't exist. */
   value(name: string): string;
   isText(name: string): boolean;
+  /** Nobody can type there, so a text such as "Grundbeitrag 60,00 €" is meant as it is. */
+  isPreset(name: string): boolean;
   setShown(name: string, shown: boolean): void;
   /** Called only with a value that differs from the present one. */
   setValue(name: string, value: string): void;
@@ -128,7 +130,9 @@ function hasInputs({ inputs, needsAll }: PreparedCalculation, exists: (name: str
 export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
   const lookup = (name: string) => {
     if (!form.exists(name)) return 0;
-    return form.isText(name) ? parseNumberText(form.value(name)) : (entryAmount(form.value(name)) ?? 0);
+    const value = form.value(name);
+    const isTyped = form.isText(name) && (isNumberText(value) || !form.isPreset(name));
+    return isTyped ? parseNumberText(value) : (entryAmount(value) ?? 0);
   };
   for (const { name, showWhen, calculation } of steps) {
     // A field whose page was taken away says nothing about others.

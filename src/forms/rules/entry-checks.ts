@@ -5,7 +5,7 @@ import { ticksBox } from '../exchange/fill-form.ts';
 import type { FormValues } from '../exchange/form-values.ts';
 import { isNoWord } from '../exchange/tick-words.ts';
 import { readActionScript } from '../fields/field-scripts.ts';
-import { allFields } from '../fields/form-fields.ts';
+import { allFields, hasFlag } from '../fields/form-fields.ts';
 import { dateCheck, dateForField } from './date-check.ts';
 import { entryAmount } from './entry-amount.ts';
 import { checkValue } from './field-rules.ts';
@@ -31,8 +31,10 @@ export function unfitEntries(doc: PDFDocument): (values: FormValues) => string[]
     const check = rules.get(name)?.check;
     const format = readActionScript(doc, dict, 'F');
     const wrongDate = dateCheck(format);
+    const isLocked = hasFlag(dict, 'readOnly');
+    const counts = (text: string) => isNumberText(text) || (isLocked && entryAmount(text) !== undefined);
     checks.set(name, [
-      ...(numbers.has(name) ? [isNumberText] : []),
+      ...(numbers.has(name) ? [counts] : []),
       ...(wrongDate ? [(text: string) => wrongDate(dateForField(text, format)) === null] : []),
       ...(check ? [(text: string) => checkValue(check, text) === null] : []),
     ]);

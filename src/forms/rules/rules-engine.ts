@@ -42,6 +42,8 @@ interface EngineWidget {
   value?: string | string[] | null;
   exportValues?: string | null;
   hidden?: boolean;
+  /** False for a text that its form has locked. */
+  editable?: boolean;
   actions?: Map<string, string[]> | null;
 }
 
@@ -84,6 +86,8 @@ function isChosenAnew(storage: InputStorage, { type, widgets, initial }: RuleFie
     return value ? exportValues !== initial : type === 'checkbox' && exportValues === initial;
   });
 }
+
+const isPreset = ({ widgets }: RuleField) => widgets[0].editable === false;
 
 const isHidden = (storage: InputStorage, { id, hidden }: EngineWidget) =>
   storage.getRawValue(id)?.noView ?? Boolean(hidden);
@@ -220,6 +224,7 @@ export class FieldRulesEngine {
       exists: (name) => this.fields.has(name),
       value: (name) => this.value(storage, name),
       isText: (name) => this.fields.get(name)!.type === 'text',
+      isPreset: (name) => isPreset(this.fields.get(name)!),
       setShown: (name, shown) => {
         for (const widget of this.fields.get(name)!.widgets) {
           if (isHidden(storage, widget) === shown) store(widget, { noView: !shown, noPrint: !shown });
@@ -257,13 +262,15 @@ export class FieldRulesEngine {
 
   /** What is wrong with the field's value, or null. Not with the drawn text: a field that shows "12,5%" holds 0.125. */
   check(storage: InputStorage, name: string): string | null {
-    const { type, logic, wrongDate } = this.fields.get(name) ?? {};
+    const field = this.fields.get(name);
+    const { type, logic, wrongDate } = field ?? {};
     const value = this.value(storage, name);
     const wrong = (logic?.check && checkValue(logic.check, value)) ?? wrongDate?.(value);
     if (wrong) return wrong;
     // A total would count it as nothing.
     if (!this.numbers.has(name) || !value.trim()) return null;
-    if (type === 'text') return isNumberText(value) ? null : 'Bitte eine Zahl eingeben.';
+    if (type === 'text' && isNumberText(value)) return null;
+    if (type === 'text' && !isPreset(field!)) return 'Bitte eine Zahl eingeben.';
     if (type === 'checkbox' || entryAmount(value) !== undefined) return null;
     return `„${value}“ zählt in der Berechnung als 0, weil darin kein eindeutiger Betrag steht.`;
   }
@@ -274,6 +281,7 @@ export class FieldRulesEngine {
       exists: (name) => this.fields.has(name),
       value: (name) => this.value(storage, name),
       isText: (name) => this.fields.get(name)!.type === 'text',
+      isPreset: (name) => isPreset(this.fields.get(name)!),
     });
     return names.filter((name) => this.fields.get(name)!.widgets.some(({ id }) => this.isLocked(id)) === locked);
   }

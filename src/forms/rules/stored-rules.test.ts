@@ -82,6 +82,20 @@ test('a total over a group counts every field in it, as in other programs', asyn
   expect([held(doc, 'Posten.Summe'), await recalculateForm(doc)]).toEqual(['5', []]);
 });
 
+test('a locked text counts the price in it, and a typed one only as a number', async () => {
+  const fields = ['Grund', 'Frei', 'Zahl'];
+  const form = await makeForm([
+    { name: 'Grund', value: 'Grundbeitrag 60,00 €' },
+    { name: 'Frei', value: 'Spende 5,00 €' },
+    { name: 'Zahl', value: '1.125' },
+    { name: 'Summe', rules: { calculation: { kind: 'aggregate', op: 'SUM', fields } } },
+  ]);
+  const doc = await loadPdf(form);
+  for (const name of ['Grund', 'Zahl']) await writeFieldProps(doc, name, { readOnly: true });
+  await recalculateForm(doc);
+  expect(held(doc, 'Summe')).toBe('61.125');
+});
+
 test('a total holds its plain value and shows it formatted, also beyond its greatest length', async () => {
   const form = await makeForm([
     { name: 'Doppelt', rules: { calculation: { kind: 'aggregate', op: 'SUM', fields: ['Summe', 'Summe'] } } },

@@ -6,7 +6,7 @@ import { deleteEntries, dictsAt, pdfName } from '../../pdf/objects/dict-entries.
 import { drawFields } from '../fields/draw-field.ts';
 import { readActionScript, setActionScript } from '../fields/field-scripts.ts';
 import { fieldValueText, setFieldText } from '../fields/field-value.ts';
-import { acroFormOf, allFields, type FormField, fieldsByName, requireField } from '../fields/form-fields.ts';
+import { acroFormOf, allFields, type FormField, fieldsByName, hasFlag, requireField } from '../fields/form-fields.ts';
 import { applyRules, orderRules, prepareCalculation, type RuleStep } from './apply-rules.ts';
 import { type Calculation, type FieldRules, hasRules } from './field-rules.ts';
 import { formulaToText, mapFormulaFields, parseFormula } from './formula.ts';
@@ -134,18 +134,20 @@ function readRuledForm(doc: PDFDocument) {
     exists: (name: string) => byName.has(name),
     value: (name: string) => (byName.has(name) ? fieldValueText(doc, byName.get(name)!) : ''),
     isText: (name: string) => byName.get(name)?.type === 'text',
+    isPreset: (name: string) => byName.has(name) && hasFlag(byName.get(name)!.dict, 'readOnly'),
   };
 }
 
 /** Applies the rules to the stored values, and gives the names of the fields that changed. */
 export async function recalculateForm(doc: PDFDocument, { onlyVisibility = false } = {}): Promise<string[]> {
-  const { fields, steps, exists, value, isText } = readRuledForm(doc);
+  const { fields, steps, exists, value, isText, isPreset } = readRuledForm(doc);
   const changed = new Set<string>();
   const calculated: FormField[] = [];
   applyRules(steps, {
     exists,
     value,
     isText: (name) => !onlyVisibility && isText(name),
+    isPreset,
     setShown: (name, shown) => setShown(fields.get(name)!, shown) && changed.add(name),
     setValue: (name, text) => {
       const field = fields.get(name)!;

@@ -12,7 +12,7 @@ const TOLERANCE = 0.011;
 /** The names of the calculated fields that hold another number than the other entries give. */
 export function uncalculated(
   steps: readonly RuleStep[],
-  form: Pick<RuledForm, 'exists' | 'value' | 'isText'>,
+  form: Pick<RuledForm, 'exists' | 'value' | 'isText' | 'isPreset'>,
 ): string[] {
   const results = new Map<string, string>();
   // Of a sum whose other fields are on pages that are gone, the old total is all there is.
