@@ -76,7 +76,10 @@ function findWrongDates(form: HTMLFormElement): WrongDate[] {
 function dueDateHint(form: InvoiceForm): string | undefined {
   if (form.dueDate && form.dueDate < form.issueDate) return 'Das ist vor dem Rechnungsdatum.';
   const byTerms = dueDateByTerms(form);
-  return byTerms && `Nach den Zahlungsbedingungen wäre es der ${formatMediumDate(byTerms)}.`;
+  return (
+    byTerms &&
+    `Nach den Zahlungsbedingungen wäre es der ${formatMediumDate(byTerms)}. Auf der Rechnung steht nur dein Datum.`
+  );
 }
 
 function FactsSection(props: SectionProps) {

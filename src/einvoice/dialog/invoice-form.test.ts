@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { localIsoDate } from '../../ui/formats.ts';
 import { roundCents } from '../rules/cents.ts';
 import {
+  draftOf,
   dueDateByTerms,
   goOnWithInvoice,
   nextInvoiceNumber,
@@ -50,15 +51,19 @@ test('halves of a cent go up, however they are stored', () => {
 });
 
 test.each([
-  ['Zahlbar innerhalb von 14 Tagen ohne Abzug.', undefined],
-  ['14 Tage 2 % Skonto, 30 Tage netto', '2027-04-09'],
-  ['Innerhalb von 8 Tagen 2 % Skonto', undefined],
-  ['Sofort zahlbar', undefined],
-])('terms "%s" and the day an invoice is due say the same, or the form tells', (terms, told) => {
-  const form = { ...startInvoiceForm(), issueDate: '2027-03-10', dueDate: '2027-03-24', payment: { terms } };
-  const due = dueDateByTerms(form);
-  expect(due && localIsoDate(due)).toBe(told);
-});
+  ['Zahlbar innerhalb von 14 Tagen ohne Abzug.', undefined, 'Zahlbar innerhalb von 14 Tagen ohne Abzug.'],
+  ['Zahlbar innerhalb von 30 Tagen nach Rechnungserhalt.', '2027-04-09', 'Zahlbar bis zum 24.03.2027.'],
+  ['7 Tage 2 % Skonto, 30 Tage netto', '2027-04-09', '7 Tage 2 % Skonto, bis zum 24.03.2027 netto'],
+  ['Innerhalb von 8 Tagen 2 % Skonto', undefined, 'Innerhalb von 8 Tagen 2 % Skonto'],
+  ['Sofort zahlbar', undefined, 'Sofort zahlbar'],
+])(
+  'with the terms "%s", the invoice names one day on which it is due, and the form tells of the other',
+  (terms, told, printed) => {
+    const form = { ...startInvoiceForm(), issueDate: '2027-03-10', dueDate: '2027-03-24', payment: { terms } };
+    const due = dueDateByTerms(form);
+    expect([due && localIsoDate(due), draftOf(form).payment.terms]).toEqual([told, printed]);
+  },
+);
 
 test.each([
   ['2027-03-20T23:30', '2027-04-03'],

@@ -2,7 +2,7 @@
 
 import { parseGermanNumber } from '../../formats/german-number.ts';
 import { onStoredElsewhere, readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
-import { localIsoDate } from '../../ui/formats.ts';
+import { formatMediumDate, localIsoDate } from '../../ui/formats.ts';
 import type { DraftParty, DraftPayment, InvoiceDraft } from '../writing/invoice-draft.ts';
 import { VAT_EXEMPTIONS, type VatCategory } from '../writing/invoice-tables.ts';
 
@@ -94,13 +94,27 @@ function daysAfter(date: Date, days: number): Date {
   return later;
 }
 
+type DueForm = Pick<InvoiceForm, 'issueDate' | 'dueDate' | 'payment'>;
+
 /** The day that the terms lead to, when it isn't the one that stands in the form: both would be on the invoice. */
-export function dueDateByTerms({ issueDate, dueDate, payment }: InvoiceForm): Date | undefined {
+export function dueDateByTerms({ issueDate, dueDate, payment }: DueForm): Date | undefined {
   const days = daysToPay(payment.terms);
   const issued = new Date(`${issueDate}T12:00`);
   if (!dueDate || days === undefined || Number.isNaN(issued.getTime())) return undefined;
   const due = daysAfter(issued, days);
   return localIsoDate(due) === dueDate ? undefined : due;
+}
+
+/** "innerhalb von 14 Tagen nach Erhalt der Rechnung" */
+const PERIOD =
+  /(?:(?:innerhalb|binnen|in) +)?(?:von +)?(\d+) *Tagen?\b(?: +(?:nach|ab) +(?:Rechnungs|Erhalt|Eingang|Zugang)\p{L}*(?: +(?:der|dieser) +Rechnung)?)?/giu;
+
+/** What the invoice says: with a due date of its own, the days of the terms would name a second one. */
+function termsOnInvoice(form: DueForm): string | undefined {
+  const { terms } = form.payment;
+  if (!dueDateByTerms(form)) return terms;
+  const due = `bis zum ${formatMediumDate(new Date(`${form.dueDate}T12:00`))}`;
+  return terms?.replace(PERIOD, (period, days: string) => (Number(days) === daysToPay(terms) ? due : period));
 }
 
 /** The texts of a stored record; undefined when it is none. */
@@ -167,6 +181,7 @@ export function draftOf({
 }: InvoiceForm): InvoiceDraft {
   return {
     ...form,
+    payment: { ...form.payment, terms: termsOnInvoice(form) },
     currency: 'EUR',
     lines: lines.map((line) => ({
       ...line,
