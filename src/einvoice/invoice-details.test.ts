@@ -9,6 +9,7 @@ import {
   referenceFacts,
   representativeLine,
   supplyFacts,
+  taxBases,
   termLines,
   totalRows,
 } from './invoice-details.ts';
@@ -159,6 +160,19 @@ test('sums, dates and reasons that explain the amounts', () => {
     'Zuschlag (Fracht, 10 % von 20,00\u00a0€): 2,00\u00a0€',
     'Besteht aus den folgenden Positionen.',
   ]);
+});
+
+test('two parts without VAT are told apart by the reason, and one alone needs none', () => {
+  const tax = (category: string, basis: number) => ({ category, rate: 0, basis, amount: 0 });
+  const labels = (...taxes: Invoice['taxes']) => {
+    const invoice = { ...built(), taxes, totals: {} };
+    return [totalRows(invoice).map(({ label }) => label), taxBases(invoice).map((text) => text.split(':')[0])];
+  };
+  expect(labels(tax('E', 100), tax('AE', 50))).toEqual([
+    ['Umsatzsteuer 0 % (steuerfrei)', 'Umsatzsteuer 0 % (Reverse Charge)'],
+    ['Grundlage der Umsatzsteuer zu 0 % (steuerfrei)', 'Grundlage der Umsatzsteuer zu 0 % (Reverse Charge)'],
+  ]);
+  expect(labels(tax('AE', 50))).toEqual([['Umsatzsteuer 0 %'], []]);
 });
 
 test('numbers to look the invoice up by, and every account that is named', () => {

@@ -1,7 +1,7 @@
 /** What the screen and the printed page both say about an invoice, beyond its single values. */
 
 import { groupIban } from '../formats/iban.ts';
-import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePeriod, InvoiceTerm } from './invoice.ts';
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePeriod, InvoiceTax, InvoiceTerm } from './invoice.ts';
 import {
   addressLines,
   adjustmentName,
@@ -11,6 +11,7 @@ import {
   formatPrice,
   formatQuantity,
   formatWrittenNumber,
+  untaxedName,
 } from './invoice-format.ts';
 import { sameCents, sumCents } from './rules/cents.ts';
 
@@ -196,11 +197,18 @@ export function otherTerms(invoice: Invoice): string[] {
   return [...sum, ...advancePayments(invoice), ...adjustments, ...more.map(describeTerm)];
 }
 
+/** "0 %" alone would hide that for one part of the invoice the buyer owes the tax, and for the other nobody. */
+function rateName({ rate, category }: InvoiceTax, taxes: readonly InvoiceTax[]): string {
+  const isShared = taxes.some((other) => other.rate === rate && other.category !== category);
+  const name = isShared && untaxedName(category);
+  return `${formatQuantity(rate)} %${name ? ` (${name})` : ''}`;
+}
+
 /** Where rates differ, each has a basis, which the law wants on the invoice. */
 export function taxBases({ taxes, currency }: Invoice): string[] {
   if (taxes.length < 2) return [];
   return taxes.map(
-    ({ rate, basis }) => `Grundlage der Umsatzsteuer zu ${formatQuantity(rate)} %: ${formatMoney(basis, currency)}`,
+    (tax) => `Grundlage der Umsatzsteuer zu ${rateName(tax, taxes)}: ${formatMoney(tax.basis, currency)}`,
   );
 }
 
@@ -263,9 +271,10 @@ export function totalRows({ totals, taxes }: Invoice): TotalRow[] {
     { label: 'Nachlässe', amount: negative(totals.allowances) },
     { label: 'Zuschläge', amount: totals.charges },
     { label: 'Nettobetrag', amount: taxBasis },
-    ...taxes.map(({ rate, hasRate, basis, amount }) => {
+    ...taxes.map((tax) => {
+      const { rate, hasRate, basis, amount } = tax;
       const isUnknown = hasRate === false && rate === 0 && amount !== 0;
-      return { label: isUnknown ? 'Umsatzsteuer' : `Umsatzsteuer ${formatQuantity(rate)} %`, basis, amount };
+      return { label: isUnknown ? 'Umsatzsteuer' : `Umsatzsteuer ${rateName(tax, taxes)}`, basis, amount };
     }),
     { label: 'Umsatzsteuer', amount: taxes.length > 0 ? undefined : totals.tax },
     { label: 'Gesamtbetrag', amount: gross, strong: true },

@@ -2,7 +2,14 @@
 
 import { formatMediumDate } from '../ui/formats.ts';
 import type { Invoice, InvoiceParty } from './invoice.ts';
-import { ADJUSTMENT_NAMES, EXEMPTION_NAMES, MEANS_NAMES, TYPE_NAMES, UNIT_NAMES } from './invoice-names.ts';
+import {
+  ADJUSTMENT_NAMES,
+  EXEMPTION_NAMES,
+  MEANS_NAMES,
+  TYPE_NAMES,
+  UNIT_NAMES,
+  UNTAXED_NAMES,
+} from './invoice-names.ts';
 
 const LOCALE = 'de-DE';
 
@@ -83,6 +90,10 @@ export function adjustmentName(code: string | undefined): string | undefined {
 
 export function exemptionName(code: string): string {
   return nameOf(EXEMPTION_NAMES, code.toUpperCase()) ?? `Ohne Umsatzsteuer aus dem Grund ${code}`;
+}
+
+export function untaxedName(category: string): string | undefined {
+  return nameOf(UNTAXED_NAMES, category);
 }
 
 type Address = Pick<InvoiceParty, 'name' | 'street' | 'postcode' | 'city' | 'country'>;

@@ -102,3 +102,13 @@ export const EXEMPTION_NAMES: Record<string, string> = {
   'VATEX-EU-J': 'Differenzbesteuerung: Sammlungsstücke und Antiquitäten',
   'VATEX-EU-O': 'Nicht steuerbar',
 };
+
+/** Kinds of VAT (UNTDID 5305) that have a rate of 0 %. */
+export const UNTAXED_NAMES: Record<string, string> = {
+  AE: 'Reverse Charge',
+  E: 'steuerfrei',
+  G: 'Ausfuhr',
+  K: 'innergemeinschaftliche Lieferung',
+  O: 'nicht steuerbar',
+  Z: 'Nullsatz',
+};
