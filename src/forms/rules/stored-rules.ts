@@ -124,6 +124,16 @@ export function endConditionsOn(doc: PDFDocument, gone: string): void {
   }
 }
 
+/** For a form that loses its scripts: nobody could ever show its empty fields. What is written in the others stays hidden. */
+export function showEmptyFields(doc: PDFDocument): void {
+  const fields = allFields(doc);
+  const byName = fieldsByName(fields);
+  for (const [name, { showWhen }] of readAllRules(doc, fields)) {
+    const field = byName.get(name)!;
+    if (showWhen && ['', 'Off'].includes(fieldValueText(doc, field))) setShown(field, true);
+  }
+}
+
 /** What the document holds, for the rules in their order. */
 function readRuledForm(doc: PDFDocument) {
   const fields = allFields(doc);

@@ -8,6 +8,7 @@ import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { replaceSessionRecord } from '../../workspace/documents/recovery/session.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
+import { LostCalculationsNote } from './lost-calculations-note.tsx';
 import {
   cleanDocument,
   DEFAULT_SANITIZE_OPTIONS,
@@ -66,6 +67,9 @@ export function SanitizeDialog({ doc, onClose }: DocumentProps & { onClose: () =
           Danach ist das Dokument keine E-Rechnung mehr: Ihre XML-Datei geht mit den Anlagen verloren. Ohne das Häkchen
           bei „Anlagen“ bleibt sie.
         </LostInvoiceNote>
+      )}
+      {options.javascript && (
+        <LostCalculationsNote doc={doc}>Ohne das Häkchen bei „Skripte“ bleibt beides.</LostCalculationsNote>
       )}
       <StayingTextNotes doc={doc} />
     </FormDialog>

@@ -1,6 +1,7 @@
 /** Removes what a document carries besides its visible pages. Each part is chosen per call. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { showEmptyFields } from '../../forms/rules/stored-rules.ts';
 import { indirectObjects } from '../../pdf/library/private-members.ts';
 import { deleteEntries, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
@@ -63,6 +64,7 @@ export function sanitizeDocument(doc: PDFDocument, options: Partial<SanitizeOpti
 
 /** For a document that goes out: its fonts also lose the letters that only hidden text had. */
 export async function cleanDocument(doc: PDFDocument, options: Partial<SanitizeOptions>): Promise<SanitizeResult> {
+  if (options.javascript) showEmptyFields(doc);
   const result = sanitizeDocument(doc, options);
   if (result.hiddenSections === 0) return result;
   await forgetLetters(doc);

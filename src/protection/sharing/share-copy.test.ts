@@ -2,6 +2,8 @@ import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { readConformanceClaims } from '../../checks/conformance-claims.ts';
+import { fieldNamed, makeForm } from '../../forms/fields/fields-fixture.ts';
+import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
@@ -106,4 +108,16 @@ test('every recipient gets a file of their own, equal lines once', async () => {
   const files = unzipSync(bytes);
   expect(Object.keys(files)).toEqual(['Plan – Bau-Nord.pdf', 'Plan – Bau-Nord (2).pdf']);
   expect((await loadPdf(files['Plan – Bau-Nord (2).pdf'])).getKeywords()).toBe('Ausfertigung für Bau:Nord');
+});
+
+test('a form that goes out without its scripts shows the empty fields that a choice would have brought', async () => {
+  const rules = { showWhen: { field: 'Lastschrift', value: null } };
+  const form = await makeForm([
+    { name: 'Lastschrift', kind: 'checkbox' },
+    { name: 'IBAN', rules },
+    { name: 'Geheim', value: 'Diagnose', rules },
+  ]);
+  const doc = await loadPdf((await createShareCopy(form, undefined, DEFAULT_POLICY)).bytes);
+  const isHidden = (name: string) => Boolean(annotFlags(fieldNamed(doc, name).widgets[0]) & ANNOT_FLAGS.hidden);
+  expect([isHidden('IBAN'), isHidden('Geheim')]).toEqual([false, true]);
 });

@@ -14,6 +14,7 @@ import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
 import { PASSWORDS_DIFFER, SHORTEST_PASSWORD } from '../encryption/panel/password-choice.ts';
+import { LostCalculationsNote } from '../sanitising/lost-calculations-note.tsx';
 import { CopyWarnings } from './copy-warnings.tsx';
 import { planCopy } from './share-copy.ts';
 import { type ShareWay, shareDocument } from './share-document.ts';
@@ -148,6 +149,9 @@ function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {
           Die Kopie ist keine E-Rechnung mehr: Ihre XML-Datei geht mit den Anlagen verloren. Wer die Rechnung verbuchen
           soll, braucht das Original.
         </LostInvoiceNote>
+      )}
+      {plan.isCleaned && (
+        <LostCalculationsNote doc={doc}>Wer es ausfüllen soll, braucht das Original.</LostCalculationsNote>
       )}
       {doc.protection && !needsPassword && <Note tone="warn">Die Kopie ist nicht verschlüsselt.</Note>}
       <CopyWarnings doc={doc} />
