@@ -25,8 +25,8 @@ export const redRuns = (runs: readonly TextRun[]) =>
 /** Where a line of text begins and ends on its baseline, in the coordinates of the items. */
 export type Stretch = readonly [from: Point, to: Point];
 
-/** The last digit of each number. */
-export const NUMBER = /\d(?:[\d.,'’ \u00a0\u2009\u202f]*\d)?/g;
+/** Without blanks: behind one, the number of the next column can follow in the same item. */
+export const NUMBER = /\d(?:[\d.,'’]*\d)?/g;
 const otherDigit = (digit: string) => (digit === '9' ? '8' : String(Number(digit) + 1));
 
 /** `matrix` leads from the page's own coordinates to the items'. */
