@@ -291,6 +291,10 @@ const highlight = (state: string, use = '/G gs'): Objects => ({
     `<</Subtype/Form/BBox[0 0 150 30]/Resources<</ExtGState<</G<<${state}>>>>>>`,
   ),
 });
+const ENTRY_ON_WHITE: Objects = {
+  9: filled('Köln').replace('>>', '/AP<</N 11 0 R>>>>'),
+  11: letters('1 g 0 0 200 20 re f 0 g /F 12 Tf 2 5 Td (Köln) Tj')[11],
+};
 const withFormField = {
   3: page('9 0 R'),
   4: stream('BT /F 20 Tf 50 700 Td (100 Euro) Tj 0 -495 Td (.........) Tj ET'),
@@ -301,14 +305,7 @@ const withFormField = {
 test.each<[string, string, Objects]>([
   ['nothing', 'intact', {}],
   ['a form entry', 'intact', { 9: filled('Köln') }],
-  [
-    'a form entry on the text beneath it',
-    'intact',
-    {
-      9: filled('Köln').replace('>>', '/AP<</N 11 0 R>>>>'),
-      11: letters('1 g 0 0 200 20 re f 0 g /F 12 Tf 2 5 Td (Köln) Tj')[11],
-    },
-  ],
+  ['a form entry on the text beneath it', 'intact', ENTRY_ON_WHITE],
   ['a comment', 'intact', { 3: page('9 0 R 30 0 R 10 0 R'), 10: note }],
   ['a size written with other digits', 'intact', { 3: page('9 0 R 30 0 R').replace('595 842', '595.0001 842.0') }],
   ['another price', 'changed', { 4: FORGED }],
@@ -381,6 +378,23 @@ test.each<[string, string, Objects]>([
     }[state],
   );
 });
+
+test.each([
+  ['4711', '', 'changed'],
+  ['4711', '/MK<</BG[1]>>', 'intact'],
+  ['__.__.20__', '', 'intact'],
+])(
+  'an entry on white over "%s", in a field that had "%s" when it was signed, leaves it %s',
+  async (text, look, state) => {
+    const empty = filled('').replace('/V()', look);
+    const beneath = stream(`BT /F 12 Tf 55 205 Td (${text}) Tj ET`);
+    const first = await signedContract(seal, { ...withFormField, 4: beneath, 9: empty });
+    const entry = { ...ENTRY_ON_WHITE, 9: ENTRY_ON_WHITE[9].replace('/V', `${look}/V`) };
+    const both = { 3: page('9 0 R 30 0 R'), 5: form('9 0 R 30 0 R'), ...entry };
+    const signatures = await read(await countersigned(first, sealBy(bert), both));
+    expect(classifyDocument(signatures, new Map())).toBe(state);
+  },
+);
 
 /** A box of a form that leaves the drawing to readers, or with this object as its look. */
 const UNDRAWN = (look?: number) =>

@@ -94,6 +94,14 @@ function paintedAreas(doc: PDFDocument, stream: PDFRawStream, matrix: Matrix, de
   ];
 }
 
+const isLarge = (area: Rect) => size(area).every((side) => side >= LEAST_SIDE);
+
+function areasOfLook(doc: PDFDocument, annotation: PDFDict, look: PDFRawStream, letters: readonly PlacedGlyph[]) {
+  const placed = appearanceMatrix(annotation, look);
+  const areas = placed ? paintedAreas(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
+  return [...areas, ...(letsThrough(doc, look) ? [] : letterAreas(letters))].filter(isLarge);
+}
+
 /** Where it hides what the page shows. `letters` are those that it draws itself. */
 export function coveredAreas(
   doc: PDFDocument,
@@ -106,19 +114,15 @@ export function coveredAreas(
   if (!corners) return [];
   const subtype = nameAt(annotation, 'Subtype') ?? '';
   const rect = normalizeRect(corners);
-  const isLarge = (area: Rect) => size(area).every((side) => side >= LEAST_SIDE);
   if (!(look instanceof PDFRawStream)) {
     const background = BACKGROUNDS[subtype];
     const isFilled = background && itemsOf(entryAt(annotation, background)).length > 0;
     return [...(isFilled ? [rect] : []), ...letterAreas(letters).filter(isLarge)];
   }
-  const isClear = letsThrough(doc, look);
-  if (MARKS.includes(subtype) && isClear) return [];
+  if (MARKS.includes(subtype) && letsThrough(doc, look)) return [];
   const [width, height] = size(rect);
   if (width * height > LARGEST_SHARE * page.getWidth() * page.getHeight()) return [rect];
-  const placed = appearanceMatrix(annotation, look);
-  const areas = placed ? paintedAreas(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
-  return [...areas, ...(isClear ? [] : letterAreas(letters))].filter(isLarge);
+  return areasOfLook(doc, annotation, look, letters);
 }
 
 /** Underscores, or dots in a row: a line to write on, which says nothing itself and lies under most signatures. */
@@ -136,18 +140,35 @@ function signedGlyphs(doc: PDFDocument, page: PDFPage): PlacedGlyph[] {
     .map((glyph) => placeGlyph(glyph));
 }
 
-function hidesText(signed: readonly PlacedGlyph[], areas: readonly Rect[]): boolean {
-  return signed.some(({ matrix, width }) => {
+function hiddenText(signed: readonly PlacedGlyph[], areas: readonly Rect[]): string {
+  const hidden = signed.filter(({ matrix, width }) => {
     const [x, y] = transformPoint(matrix, [width / 2, 0.3]);
     return areas.some(([x1, y1, x2, y2]) => x > x1 && x < x2 && y > y1 && y < y2);
   });
+  return hidden.map(({ text }) => text).join('');
+}
+
+/** Of a date that is to be written on, such as "__.__.20__". */
+const OPEN_YEAR = /^\D*(19|20)\D*$/;
+
+/** Filled in, a field may hide dots and hints beneath it. A price there was put under it to be replaced. */
+function entryHidesNumber(doc: PDFDocument, widget: PDFDict, signed: readonly PlacedGlyph[]): boolean {
+  const rect = numberArray(entryAt(widget, 'Rect'), 4);
+  const look = appearanceStreamOf(doc, widget)?.stream;
+  const hasGround = itemsOf(entryAt(dictAt(widget, 'MK'), 'BG')).length > 0;
+  const letters = annotationGlyphs(doc, widget, 'Widget');
+  const hidden = hiddenText(signed, [
+    ...(rect && hasGround ? [normalizeRect(rect)] : []),
+    ...(look instanceof PDFRawStream ? areasOfLook(doc, widget, look, letters) : []),
+  ]);
+  return /[1-9]/.test(hidden) && !OPEN_YEAR.test(hidden);
 }
 
 interface SignedState {
   /** The object came or changed after the signature. */
   isLater(ref: PDFRef): boolean;
-  /** It was a form field then. Filled in, it may hide the dots that it stands on. */
-  wasField(ref: PDFRef): boolean;
+  /** What it was then, if it was a field on a page. */
+  formerField(ref: PDFRef): { hidText: boolean } | undefined;
 }
 
 /** On the screen or on paper. */
@@ -157,23 +178,30 @@ function mayBeSeen(annotation: PDFDict): boolean {
   return (flags & hidden) === 0 && ((flags & noView) === 0 || (flags & (print | toggleNoView)) !== 0);
 }
 
-export function laterAnnotationsMislead(doc: PDFDocument, { isLater, wasField }: SignedState): boolean {
+export function laterAnnotationsMislead(doc: PDFDocument, { isLater, formerField }: SignedState): boolean {
   return doc.getPages().some((page) => {
     const later = resolveItems(doc, page.node.get(PDFName.of('Annots'))).flatMap((item) => {
       const annotation = doc.context.lookup(item);
-      if (!(item instanceof PDFRef && annotation instanceof PDFDict) || wasField(item)) return [];
-      if (!mayBeSeen(annotation)) return [];
+      if (!(item instanceof PDFRef && annotation instanceof PDFDict && mayBeSeen(annotation))) return [];
       const look = appearanceStreamOf(doc, annotation)?.ref;
-      if (!isLater(item) && !(look && isLater(look))) return [];
-      const letters = annotationGlyphs(doc, annotation, nameAt(annotation, 'Subtype') ?? '');
-      return [{ letters, areas: coveredAreas(doc, page, annotation, letters), boxes: drawnBoxes(doc, annotation) }];
+      return isLater(item) || (look && isLater(look)) ? { annotation, former: formerField(item) } : [];
     });
-    if (later.every((drawn) => Object.values(drawn).every(({ length }) => length === 0))) return false;
+    const entries = later.filter(({ former }) => former && !former.hidText);
+    const added = later.flatMap(({ annotation, former }) => {
+      if (former) return [];
+      const letters = annotationGlyphs(doc, annotation, nameAt(annotation, 'Subtype') ?? '');
+      return { letters, areas: coveredAreas(doc, page, annotation, letters), boxes: drawnBoxes(doc, annotation) };
+    });
+    const isNothing = added.every((drawn) => Object.values(drawn).every(({ length }) => length === 0));
+    if (isNothing && entries.length === 0) return false;
     const signed = signedGlyphs(doc, page);
     const telling = withoutBlankLines(signed);
-    return later.some(
-      ({ letters, areas, boxes }) =>
-        hidesText(telling, areas) || extendsNumber(signed, letters) || drawsDigits(signed, boxes),
+    return (
+      entries.some(({ annotation }) => entryHidesNumber(doc, annotation, telling)) ||
+      added.some(
+        ({ letters, areas, boxes }) =>
+          hiddenText(telling, areas) !== '' || extendsNumber(signed, letters) || drawsDigits(signed, boxes),
+      )
     );
   });
 }

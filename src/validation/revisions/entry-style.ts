@@ -1,8 +1,12 @@
-/** Tells whether what stands in a field can be read in the style that its dictionary, or the form's, asks readers for. */
+/** How a field looked at some time: whether its entry can be read, and whether it hides the page beneath. */
 
-import { type PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
+import { decodePDFRawStream, PDFDict, PDFName, PDFNumber, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
 import { fontSizeOf, textColorOf } from '../../forms/fields/field-style.ts';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { colorToRgb } from '../../pdf/content/text-runs.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
+import { boundingRect, normalizeRect } from '../../pdf/geometry/rect.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import type { ObjectView } from './revision.ts';
 import { dictOf, itemsOf } from './view-entries.ts';
@@ -21,12 +25,38 @@ function brightness(color: readonly number[]): number {
   return 0.3 * red + 0.59 * green + 0.11 * blue;
 }
 
+/** Of a field's sides; frames take the rest. */
+const GROUND = 0.8;
+
+function numberOf(view: ObjectView, item: PDFObject): number {
+  const number = view.resolve(item);
+  return number instanceof PDFNumber ? number.asNumber() : 0;
+}
+
+const groundOf = (view: ObjectView, widget: PDFDict) =>
+  itemsOf(view, dictOf(view, widget.get(PDFName.of('MK')))?.get(PDFName.of('BG')));
+
+/** Whether a field hides what the page shows beneath it. */
+export function hasGround(view: ObjectView, widget: PDFDict): boolean {
+  const looks = view.resolve(dictOf(view, widget.get(PDFName.of('AP')))?.get(PDFName.of('N')));
+  const state = view.resolve(widget.get(PDFName.of('AS')));
+  const look = looks instanceof PDFDict && state instanceof PDFName ? view.resolve(looks.get(state)) : looks;
+  if (!(look instanceof PDFRawStream)) return groundOf(view, widget).length > 0;
+  const box = itemsOf(view, look.dict.get(PDFName.of('BBox'))).map((item) => numberOf(view, item));
+  if (look.contents.length === 0 || box.length !== 4) return false;
+  const isWhole = (points: readonly Point[]) => {
+    const [inner, outer] = [boundingRect(points), normalizeRect(box)];
+    return [0, 1].every((axis) => inner[axis + 2] - inner[axis] >= GROUND * (outer[axis + 2] - outer[axis]));
+  };
+  return readPageScene(parseContentOps(decodePDFRawStream(look).decode())).shapes.some(
+    ({ filled, clip, painting, points }) =>
+      filled && !clip && !painting.some(({ operator }) => operator === 'gs') && isWhole(points),
+  );
+}
+
 export function isLegible(view: ObjectView, dict: PDFDict): boolean {
   const style = decodePdfText(view.resolve(dict.get(PDFName.of('DA'))));
-  const ground = itemsOf(view, dictOf(view, dict.get(PDFName.of('MK')))?.get(PDFName.of('BG'))).map((item) => {
-    const part = view.resolve(item);
-    return part instanceof PDFNumber ? part.asNumber() : 0;
-  });
+  const ground = groundOf(view, dict).map((item) => numberOf(view, item));
   // 0 lets the text adapt to the field.
   const size = fontSizeOf(style) || SMALLEST;
   return size >= SMALLEST && Math.abs(brightness(textColorOf(style)) - brightness(ground)) >= LEAST_CONTRAST;

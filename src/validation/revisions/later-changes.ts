@@ -22,7 +22,7 @@ import { onlyBlanksFollow } from '../signed-range.ts';
 import { laterAnnotationsMislead } from './covering-annotations.ts';
 import { demand } from './cross-references.ts';
 import { isEmptyBox } from './empty-box.ts';
-import { isLegible } from './entry-style.ts';
+import { hasGround, isLegible } from './entry-style.ts';
 import { laterFieldsShowOther } from './field-display.ts';
 import { demandPlainObjects } from './plain-update.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
@@ -364,13 +364,14 @@ export async function findLaterChanges(
   /** What comments, stamps and filled fields do to the signed text. */
   const effectOf = (length: number, signed: Revision | undefined): number => {
     const isLater = ({ objectNumber }: PDFRef) => (last?.stored(objectNumber)?.start ?? length) >= length;
-    const wasField = (ref: PDFRef) => {
+    const formerField = (ref: PDFRef) => {
       const before = signed && dictOf(signed, ref);
-      return !!before && nameAt(signed, before, 'Subtype') === 'Widget';
+      const isField = !!before && nameAt(signed, before, 'Subtype') === 'Widget';
+      return isField ? { hidText: hasGround(signed, before) } : undefined;
     };
     try {
       if (laterFieldsShowOther(doc, isLater)) return CHANGES.content;
-      return laterAnnotationsMislead(doc, { isLater, wasField }) ? CHANGES.covering : CHANGES.nothing;
+      return laterAnnotationsMislead(doc, { isLater, formerField }) ? CHANGES.covering : CHANGES.nothing;
     } catch {
       // What can't be read may hide anything.
       return CHANGES.covering;
