@@ -52,21 +52,22 @@ test('a title that was being typed is that of its bookmark after a crash, also i
   expect(draftRecords(again)).toBeNull();
 });
 
-test('whoever has bookmarks made from headings learns of those that are too small for one', async () => {
+test('the sections of a contract get bookmarks however small their headings are; of other small ones the person learns', async () => {
   const bytes = await modifyPdf(await blankPages(), (doc) => {
     const lines = ['Sie ist bis zum dritten Werktag zu zahlen.', 'Sie beträgt drei Kaltmieten und wird verzinst.'];
     const page = doc.addPage([595, 842]);
     page.drawText('Mietvertrag', { x: 60, y: 700, size: 20 });
-    for (const [index, title] of ['§ 1 Miete', '§ 2 Kaution'].entries()) {
-      page.drawText(title, { x: 60, y: 640 - 100 * index, size: 12.5 });
+    for (const [index, title] of ['§ 1 Miete', 'Kaution'].entries()) {
+      page.drawText(title, { x: 60, y: 640 - 100 * index, size: 10 + 2.5 * index });
       page.drawText(lines[index], { x: 60, y: 600 - 100 * index, size: 10 });
       page.drawText(lines[index], { x: 60, y: 586 - 100 * index, size: 10 });
     }
   });
   const { id } = await openTestDocument(bytes);
   await bookmarkHeadings(id);
-  expect((await marksOf(id))[0]).toEqual(['Mietvertrag']);
+  const [{ title, children }] = readOutline(await loadPdf(getDocument(id)!.bytes));
+  expect([title, children.map((child) => child.title)]).toEqual(['Mietvertrag', ['§ 1 Miete']]);
   expect(toastStore.getState().toasts.at(-1)?.text).toBe(
-    '1 Lesezeichen angelegt. Kleinere Überschriften ohne Lesezeichen: 2.',
+    '2 Lesezeichen angelegt. Kleinere Überschriften ohne Lesezeichen: 1.',
   );
 });

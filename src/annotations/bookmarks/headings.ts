@@ -2,8 +2,9 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { OutlineNode } from '../../pdf/outline/outline.ts';
-import { readPageBlocks } from '../../pdf/text/page-blocks.ts';
+import { readPageLines } from '../../pdf/text/page-blocks.ts';
 import { collectFromPages, type PageWalk } from '../collect-from-pages.ts';
+import { findSectionHeadings } from './section-headings.ts';
 
 const LONGEST_TITLE = 120;
 
@@ -17,16 +18,27 @@ export interface Heading {
   level: number;
 }
 
+/** The numbered sections of a contract count, however small their headings are set. */
+const SECTION_LEVEL = 2;
+
 export async function headingsOfPage(proxy: PDFDocumentProxy, pageNumber: number): Promise<Heading[]> {
-  const [blocks, { rotate }] = await Promise.all([readPageBlocks(proxy, pageNumber), proxy.getPage(pageNumber)]);
-  return blocks
-    .filter(({ kind }) => kind === 'heading')
-    .map(({ text, top, level = 3 }) => ({
-      title: Array.from(text).slice(0, LONGEST_TITLE).join(''),
+  const page = await proxy.getPage(pageNumber);
+  if (page.isPureXfa) return [];
+  const { blocks, stretches } = await readPageLines(proxy, page);
+  const sections = findSectionHeadings(stretches.map(({ lines }) => lines));
+  return blocks.flatMap(({ kind, lines, text, top, level = 3 }) => {
+    const ofSections = lines.flatMap((line) => {
+      const title = sections.get(line);
+      return title ? { title, top: Math.round((line.origin[1] + line.size) * 100) / 100, level: SECTION_LEVEL } : [];
+    });
+    const whole = { title: text, top, level: ofSections.length > 0 ? Math.min(level, SECTION_LEVEL) : level };
+    return (kind === 'heading' ? [whole] : ofSections).map((heading) => ({
+      title: Array.from(heading.title).slice(0, LONGEST_TITLE).join(''),
       page: pageNumber - 1,
-      top: rotate ? undefined : top,
-      level,
+      top: page.rotate ? undefined : heading.top,
+      level: heading.level,
     }));
+  });
 }
 
 /** Those of the first two levels. `onSmaller` is told how many others there are. */

@@ -74,12 +74,24 @@ export async function readPageBlocks(
     const { items } = await readTextContent(page);
     return items.filter(({ str }) => str.trim()).map(({ str }) => ({ kind: 'paragraph', text: str.trim(), top: 0 }));
   }
+  const { blocks } = await readPageLines(document, page, complete);
+  return blocks.map(({ lines: _, ...block }) => block);
+}
+
+/** The same blocks with their lines. Not for pages that are all XFA. */
+export async function readPageLines(
+  document: PDFDocumentProxy,
+  page: PDFPageProxy,
+  complete: CompleteText = async (items) => items,
+): Promise<PageBlocks> {
   const [items, runningLines] = await Promise.all([pageTextItems(page), runningLinesFor(document)]);
-  const { blocks } = analyzePageBlocks(await complete(items, page), runningLines);
-  return inCells(blocks).map(([{ lines: _, ...block }, ...more]) => ({
-    ...block,
-    text: joinBlockLines([block.text, ...more.map(({ text }) => text)]),
+  const analyzed = analyzePageBlocks(await complete(items, page), runningLines);
+  const blocks = inCells(analyzed.blocks).map((cell) => ({
+    ...cell[0],
+    text: joinBlockLines(cell.map(({ text }) => text)),
+    lines: cell.flatMap(({ lines }) => lines),
   }));
+  return { ...analyzed, blocks };
 }
 
 const runningLines = new WeakMap<PDFDocumentProxy, Promise<Set<string>>>();
