@@ -1,16 +1,19 @@
-/** Which files are on their way to becoming documents. Converting a long one takes seconds, and people want to see it. */
+/** What is on its way to becoming documents. A long file takes seconds to convert, and people want to see it. */
 
 import { createStore } from '../../ui/create-store.ts';
 
-/** The names, the one that was begun last at the end. */
-export const openingStore = createStore<{ names: readonly string[] }>(() => ({ names: [] }));
+/** Sentences without their end, the one that was begun last at the end. */
+export const openingStore = createStore<{ works: readonly string[] }>(() => ({ works: [] }));
 
-/** `name` counts as being opened until the work ends, however it ends. */
-export async function whileOpening<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
-  openingStore.setState(({ names }) => ({ names: [...names, name] }));
+/** `text` says what is going on until the work ends, however it ends. */
+export async function whileShown<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
+  openingStore.setState(({ works }) => ({ works: [...works, text] }));
   try {
     return await work();
   } finally {
-    openingStore.setState(({ names }) => ({ names: names.toSpliced(names.lastIndexOf(name), 1) }));
+    openingStore.setState(({ works }) => ({ works: works.toSpliced(works.lastIndexOf(text), 1) }));
   }
 }
+
+export const whileOpening = <Result>(name: string, work: () => Promise<Result>) =>
+  whileShown(`${name} wird geöffnet`, work);

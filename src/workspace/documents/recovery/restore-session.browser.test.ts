@@ -34,6 +34,30 @@ test('unsaved work comes back once, and not while its window is open', async () 
   e.kill();
 });
 
+test('until the last document is back, the program says that more is coming, and not for those of another window', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  for (const name of ['Antrag.pdf', 'Brief.pdf'])
+    await a.addPage((await a.openDocumentBytes(name, await a.makeForm()))!);
+  await a.saveSession();
+  const saidAtEach = async (restoring: ProgramWindow) => {
+    const said: string[] = [];
+    restoring.documentStore.subscribe(({ docs }, before) => {
+      if (docs.length > before.docs.length) said.push(...restoring.openingStore.getState().works);
+    });
+    const works = vi.fn();
+    restoring.openingStore.subscribe(works);
+    await restoring.restoreSession();
+    expect(restoring.openingStore.getState().works).toEqual([]);
+    restoring.kill();
+    return { said, changes: works.mock.calls.length };
+  };
+  expect(await saidAtEach(await openWindow(profile))).toEqual({ said: [], changes: 0 });
+  a.kill();
+  const text = 'Ungespeicherte Änderungen werden zurückgeholt';
+  expect(await saidAtEach(await openWindow(profile))).toEqual({ said: [text, text], changes: 2 });
+});
+
 test('a document opened before the watching began is kept, listed, left to its window, and stays in front', async () => {
   const profile = crypto.randomUUID();
   const a = await openWindow(profile);

@@ -4,6 +4,7 @@ import { notify } from '../../../ui/notify.ts';
 import { offerDownload } from '../../files/files.ts';
 import { fileOf } from '../../files/kept-file.ts';
 import { openDocumentBytes } from '../../files/open-document.ts';
+import { whileShown } from '../../files/opening-store.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { onTextLeaving } from '../closed-drafts.ts';
@@ -89,11 +90,11 @@ async function restoreDocument(id: string, behind: () => boolean): Promise<boole
   }
 }
 
-async function restoreDocuments(): Promise<void> {
-  await splitOldList();
+const RESTORING = 'Ungespeicherte Änderungen werden zurückgeholt';
+
+/** Gives those that are open again, in their order. */
+async function restoreEach(ids: readonly string[], held: readonly Promise<boolean>[]): Promise<string[]> {
   const restored: string[] = [];
-  const ids = (await storeKeys(SESSION_PREFIX)).map((key) => key.slice(SESSION_PREFIX.length));
-  const held = ids.map((id) => holdDocument(id, CLOSING_TIME));
   // Whoever has opened something meanwhile is already at work in it.
   const behind = () => documentStore.getState().docs.some(({ id }) => !ids.includes(id));
   for (const [index, id] of ids.entries()) {
@@ -105,6 +106,18 @@ async function restoreDocuments(): Promise<void> {
       notify.error('Ein Dokument mit ungespeicherten Änderungen ließ sich auf diesem Gerät nicht lesen.');
     }
   }
+  return restored;
+}
+
+async function restoreDocuments(): Promise<void> {
+  await splitOldList();
+  const ids = (await storeKeys(SESSION_PREFIX)).map((key) => key.slice(SESSION_PREFIX.length));
+  const held = ids.map((id) => holdDocument(id, CLOSING_TIME));
+  const restoring = restoreEach(ids, held);
+  // What another window has open doesn't come.
+  const isAny = await Promise.any(held.map(async (each) => (await each) || Promise.reject())).catch(() => false);
+  // Large ones take seconds each, and whoever sees only some of them takes the others for lost.
+  const restored = await (isAny ? whileShown(RESTORING, () => restoring) : restoring);
   for (const id of restored) await takePlaceOfFile(id);
   const count = restored.length;
   if (count === 1) notify.info('Deine ungespeicherten Änderungen sind wieder da.');

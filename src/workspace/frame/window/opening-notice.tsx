@@ -1,4 +1,4 @@
-/** Says which file is being opened, once that takes longer than a moment. It steps aside while the program asks something. */
+/** Says what is being opened, once that takes longer than a moment. It steps aside while the program asks something. */
 
 import { useEffect, useState } from 'react';
 import { ProgressBar } from '../../../ui/controls/progress-bar.tsx';
@@ -9,9 +9,9 @@ import { openingStore } from '../../files/opening-store.ts';
 const MOMENT = 400;
 
 export function OpeningNotice() {
-  const name = openingStore(({ names }) => names.at(-1));
+  const text = openingStore(({ works }) => works.at(-1));
   const asking = promptStore(({ password, certificate, confirm }) => !!(password || certificate || confirm));
-  const waiting = name !== undefined && !asking;
+  const waiting = text !== undefined && !asking;
   const [shown, setShown] = useState(false);
   useEffect(() => {
     if (!waiting) return;
@@ -27,8 +27,8 @@ export function OpeningNotice() {
       role="status"
       className="pv-toast flex w-[min(420px,calc(100vw-32px))] flex-col gap-2.5 rounded-panel border border-line bg-surface px-4 py-3.5 text-ink shadow-pop"
     >
-      <p className="truncate text-label font-medium">{name} wird geöffnet …</p>
-      <ProgressBar value={null} label={`${name} wird geöffnet`} />
+      <p className="truncate text-label font-medium">{text} …</p>
+      <ProgressBar value={null} label={text} />
     </div>
   );
 }
