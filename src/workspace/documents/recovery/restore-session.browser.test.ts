@@ -633,13 +633,35 @@ test('a device that takes nothing any more makes the page ask before it goes', a
     await a.saveSession();
     expect(a.hasUnsavedWork()).toBe(true);
   }
-  // Said once, until the device works again.
-  expect(a.toastStore.getState().toasts.map(({ text }) => text.split('.')[0])).toEqual([
-    'Der Speicher des Browsers ist voll',
-  ]);
+  const warnings = () => a.toastStore.getState().toasts.map(({ text }) => text.split('.')[0]);
+  expect(warnings()).toEqual(['Der Speicher des Browsers ist voll']);
   put.mockRestore();
   await a.saveSession();
   expect(a.hasUnsavedWork()).toBe(false);
+  expect(warnings()).toEqual([]);
+  a.kill();
+});
+
+test('a document that is too large for the device is said to be at risk once, while others are kept', async () => {
+  const a = await startWindow(crypto.randomUUID());
+  const [large, small] = [
+    (await a.openDocumentBytes('Scan.pdf', await a.makeForm()))!,
+    (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!,
+  ];
+  const { put } = a.DeviceValues.prototype;
+  vi.spyOn(a.DeviceValues.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+    if (key === `session:${large}`) throw new DOMException('Quota', 'QuotaExceededError');
+    return put.call(this, value, key);
+  });
+  const warnings = () => a.toastStore.getState().toasts.length;
+  for (const id of [large, small, small]) {
+    await a.addPage(id);
+    await a.saveSession();
+    expect(warnings()).toBe(1);
+  }
+  a.documentStore.getState().remove(large);
+  await a.saveSession();
+  expect(warnings()).toBe(0);
   a.kill();
 });
 

@@ -4,7 +4,7 @@
  * bytes would lie here unprotected.
  */
 
-import { notify } from '../../../ui/notify.ts';
+import { notifyFault } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { type ClosedDraft, closedDrafts, forgetClosedDrafts, hasUndoneDrafts, leadsToNow } from '../closed-drafts.ts';
@@ -106,17 +106,24 @@ export function markAsKept(record: OpenDocument, isComplete: boolean): void {
   if (isComplete) written.set(record.id, changeKey(record));
 }
 
-/** Until the device takes something again. */
-let isWarned = false;
+/** Documents whose last change the device didn't take. */
+const refused = new Set<string>();
 
-function warnOnce(error: unknown): void {
-  if (isWarned) return;
-  isWarned = true;
+const REFUSAL = 'recovery';
+
+/** One notice for all of them, as long as there are any. */
+function warnOfRefusal(id: string, error: unknown): void {
+  const isFirst = refused.size === 0;
+  refused.add(id);
+  if (!isFirst) return;
   const isFull = (error as Error | null)?.name === 'QuotaExceededError';
   const reason = isFull ? 'Der Speicher des Browsers ist voll' : 'Der Browser nimmt keine Sicherheitskopien an';
-  notify.lasting(
-    `${reason}. Ungespeicherte Änderungen sind deshalb nicht vor einem Absturz geschützt: Speichere öfter.`,
-  );
+  const text = `${reason}. Ungespeicherte Änderungen sind deshalb nicht vor einem Absturz geschützt: Speichere öfter.`;
+  notifyFault(REFUSAL, text, { lasting: true });
+}
+
+function endRefusal(id: string): void {
+  if (refused.delete(id) && refused.size === 0) notifyFault(REFUSAL, null);
 }
 
 /** The editor of the pen's drawings takes all of them up again. */
@@ -158,14 +165,14 @@ async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string, i
     });
     if (!isStored) return;
     forgetClosedDrafts(id, version);
-    isWarned = false;
+    endRefusal(id);
     // Meanwhile it may have been dropped, or declared outdated.
     if (held.get(id) === state) written.set(id, key);
   } catch (error) {
     console.error(error);
     if (held.get(id) === state) held.set(id, before);
     putDraft(record).catch(console.error);
-    warnOnce(error);
+    warnOfRefusal(id, error);
   }
 }
 
@@ -353,6 +360,7 @@ async function runPass(): Promise<void> {
       console.error(error);
     }
   }
+  for (const id of [...refused].filter(isLeft)) endRefusal(id);
   await Promise.all([...drafted.keys()].filter(isLeft).map(dropDraft)).catch(console.error);
 }
 
