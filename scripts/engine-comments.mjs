@@ -2,7 +2,7 @@
  * Patch of the engine's worker for what is marked, written or drawn on a page. As a comment it gets the name by which other
  * copies of the document know it, if its record gives one, and a time that says its zone: others take it for their own.
  * And they show when it was last changed, which the engine leaves out of a new one.
- * Those that other programs have locked can't be changed there. And what only the pop-up of a comment says is its text.
+ * Those that other programs have locked can't be changed there. What only the pop-up of a comment says is its text, and sounds have an author, too.
  */
 
 import { find, pattern } from './engine-patterns.mjs';
@@ -11,6 +11,8 @@ import { find, pattern } from './engine-patterns.mjs';
 const LOCKS = 64 | 128 | 512;
 
 const TEXT = /setContents\(([\w$]+)\.get\("Contents"\)/g;
+
+const SOUND = /class SoundAnnotation extends [\w$]+\{constructor\(([\w$]+)\)\{super\(\1\);/;
 
 /** Pop-ups are made otherwise, and need neither. */
 const KIND = /(?=static createNewDict\([\w$]+,[\w$]+,\{)/;
@@ -29,8 +31,10 @@ export function withNamedComments(worker) {
   const editable = 'isEditable=!this.data.noHTML';
   find(worker, editable);
   find(worker, TEXT);
+  find(worker, SOUND);
   return [before, ...named]
     .join('')
     .replaceAll(editable, `isEditable=!(this.flags&${LOCKS})`)
+    .replace(SOUND, '$&this.data.titleObj=this._title;')
     .replaceAll(TEXT, '$&||$1.get("Popup")?.get?.("Contents")');
 }

@@ -1,20 +1,29 @@
 import { expect, test } from 'vitest';
-import { loadPdf, modifyPdf, savePdf } from '../../../pdf/document.ts';
-import { pdfText } from '../../../pdf/pdf-strings.ts';
-import { openRenderDocument } from '../../../pdf/render-document.ts';
-import { setEntries } from '../../appearances/annotation-entries.ts';
-import { addAnnotation } from '../../builders/annotation-fields.ts';
-import { setAnnotationContents } from '../../builders/change-annotation.ts';
-import { listPageAnnotations } from '../../builders/find-annotation.ts';
-import { blankPages, idsOn } from '../../comment-fixture.ts';
-import { listComments } from '../list-comments.ts';
-import { mergeCommentsFromPdf } from './merge-comments.ts';
+import { loadPdf, modifyPdf, savePdf } from '../../pdf/document.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { setEntries } from '../appearances/annotation-entries.ts';
+import { addAnnotation } from '../builders/annotation-fields.ts';
+import { setAnnotationContents } from '../builders/change-annotation.ts';
+import { listPageAnnotations } from '../builders/find-annotation.ts';
+import { blankPages, idsOn } from '../comment-fixture.ts';
+import { mergeCommentsFromPdf } from './exchange/merge-comments.ts';
+import { listComments } from './list-comments.ts';
 
 async function textsOf(bytes: Uint8Array): Promise<string[]> {
   const proxy = await openRenderDocument(bytes);
   const comments = await listComments(proxy).finally(() => proxy.loadingTask.destroy());
   return comments.map(({ contents }) => contents);
 }
+
+test('a recorded comment names its author', async () => {
+  const bytes = await modifyPdf(await blankPages(), (doc) => {
+    addAnnotation(doc, 0, { Subtype: 'Sound', Rect: [50, 50, 70, 70], T: pdfText('Jörg') });
+  });
+  const proxy = await openRenderDocument(bytes);
+  expect(await listComments(proxy)).toMatchObject([{ subtype: 'Sound', author: 'Jörg' }]);
+  void proxy.loadingTask.destroy();
+});
 
 test('a text that stands only in the pop-up of a comment is listed, comes along once, and changes', async () => {
   const blank = await blankPages();
