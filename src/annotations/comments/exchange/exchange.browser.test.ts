@@ -468,6 +468,21 @@ test('pages that got a cover and numbers after the copy went out are the same', 
   for (const { proxy } of [plain, file, copy]) void proxy.loadingTask.destroy();
 });
 
+test('pages that were cropped and got a cover after the copy went out are the same', async () => {
+  const plain = await pagesShowing('Heizung links', 'Bad oben');
+  const opened = async (bytes: Uint8Array) => ({ doc: await loadPdf(bytes), proxy: await openRenderDocument(bytes) });
+  const sent = await modifyPdf(await savePdf(plain.doc), (doc) =>
+    doc.getPage(0).drawText('Ablauf rechts', { x: 200, y: 180, size: 9 }),
+  );
+  const now = await modifyPdf(sent, (doc) => {
+    doc.getPage(0).setCropBox(0, 0, 150, 200);
+    doc.insertPage(0, [300, 200]);
+  });
+  const [file, copy] = [await opened(now), await opened(sent)];
+  expect(await matchPages(file, copy)).toEqual({ places: [1, 2], same: new Set([0, 1]) });
+  for (const { proxy } of [plain, file, copy]) void proxy.loadingTask.destroy();
+});
+
 /** A page for each picture's length in bytes, with a stamp on all. */
 async function scanned(lengths: number[], stamp = '') {
   const doc = await createPdf();

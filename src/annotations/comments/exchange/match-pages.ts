@@ -47,6 +47,8 @@ export interface PageLook {
    */
   mark: string;
   words: ReadonlySet<string>;
+  /** Of all that the page draws, also beyond its edges. Absent where only the file tells how a page looked. */
+  content?: string;
   /** Only of pages that can be read: their letters alone, on paper of whatever size, and where each piece of text starts. */
   text?: { mark: string; starts: ReadonlyMap<string, Point> };
 }
@@ -68,6 +70,7 @@ export async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
     looks.push({
       mark: markOf(Math.round(page.getWidth()), Math.round(page.getHeight()), letters, pictures, drawing),
       words: new Set(text.split(/\s+/).filter(Boolean)),
+      content: markOf(toHex(sha256(readPageContent(doc, page))), pictureSizes(doc, page)),
       text: letters ? { mark: markOf(letters), starts: textStarts(items) } : undefined,
     });
     await breathe();
@@ -157,6 +160,16 @@ export function takePlacesBeside(places: (number | undefined)[], free: Set<numbe
   for (const index of [...places.keys()].reverse()) take(index, places[index + 1], -1);
 }
 
+/**
+ * One of them was cropped since: the same is drawn there, and what is seen of the one is a part of the other. The drawing
+ * alone doesn't tell, as each file may count the letters of its fonts from 1. A word may be cut at the edge.
+ */
+function isCropped(one: PageLook, other: PageLook): boolean {
+  if (!one.content || one.content !== other.content) return false;
+  const [fewer, more] = [one.words, other.words].sort((a, b) => a.size - b.size);
+  return fewer.size > 0 && [...fewer].filter((word) => more.has(word)).length >= ALIKE * fewer.size;
+}
+
 /** None when no page of the copy looks like one of the document. */
 export async function matchLooks(
   looks: readonly PageLook[],
@@ -165,6 +178,7 @@ export async function matchLooks(
   const places: (number | undefined)[] = copied.map(() => undefined);
   const free = new Set(looks.keys());
   takeNearest(places, free, (index) => [...free].filter((place) => looks[place].mark === copied[index].mark));
+  takeNearest(places, free, (index) => [...free].filter((place) => isCropped(looks[place], copied[index])));
   const same = new Set([...places.keys()].filter((index) => places[index] !== undefined));
   const hasSameText = (index: number, place: number) =>
     !!copied[index].text && copied[index].text.mark === looks[place].text?.mark;

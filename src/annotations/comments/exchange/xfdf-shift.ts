@@ -8,7 +8,7 @@ import { parseNumberList } from './xfdf-look.ts';
 const PLACES = ['rect', 'coords', 'start', 'end', 'callout'];
 const PLACES_BELOW = ['vertices', 'gesture'];
 const LENGTHS = [
-  ...['width', 'fringe', 'dashes', 'leaderLength', 'leaderExtend', 'leaderOffset'],
+  ...['width', 'fringe', 'dashes', 'intensity', 'leaderLength', 'leaderExtend', 'leaderOffset'],
   ...['caption-offset-h', 'caption-offset-v'],
 ];
 
