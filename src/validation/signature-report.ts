@@ -23,6 +23,7 @@ import {
   formatDistinguishedName,
   ONLY_ARCHIVED,
   UNCHANGED,
+  UNFIT_CERTIFICATE,
 } from './signature-texts.ts';
 import type { EidasInfo, Qualification } from './trust/qualification.ts';
 
@@ -92,6 +93,7 @@ function certificateRows(signature: SignatureInfo, certificate: Certificate, isI
     ['Inhaber', formatDistinguishedName(subject)],
     ['Aussteller', `${formatDistinguishedName(issuer)}${signature.isOwnCertificate ? ' (selbst ausgestellt)' : ''}`],
     ['Gültig', validity, signature.certificateValidAtSigning === false ? 'bad' : 'ink'],
+    ['Verwendung', certificate.canSign ? '' : UNFIT_CERTIFICATE, 'bad'],
     ['Seriennummer', serialHex(certificate)],
     ['Schlüssel', describeKey(certificate)],
     [

@@ -23,9 +23,10 @@ export function uncheckedReason({ integrity }: SignatureInfo): string | undefine
 }
 
 /** Why nobody vouches for the name that an intact signature gives. */
-export function doubtAbout(signature: SignatureInfo): 'own' | 'expired' | undefined {
-  const { isOwnCertificate, certificateValidAtSigning } = signature;
+export function doubtAbout(signature: SignatureInfo): 'own' | 'unfit' | 'expired' | undefined {
+  const { certificate, isOwnCertificate, certificateValidAtSigning } = signature;
   if (isOwnCertificate) return 'own';
+  if (certificate?.canSign === false) return 'unfit';
   return certificateValidAtSigning === false ? 'expired' : undefined;
 }
 
@@ -78,15 +79,16 @@ export function classifyDocument(
 
 /**
  * A certificate can be pasted into any signature, so its rating is shown only beside one that holds; and nothing is
- * qualified that was made while its certificate wasn't valid.
+ * qualified that was made while its certificate wasn't valid, or with one that isn't for signing.
  */
 export function shownVerdicts(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: EidasInfo): EidasInfo {
   if (!eidas || invalidReason(signature, longTerm) || uncheckedReason(signature)) return {};
-  const { timestamp, certificateValidAtSigning } = signature;
+  const { timestamp, certificate, certificateValidAtSigning } = signature;
+  const isUnfit = certificateValidAtSigning === false || certificate?.canSign === false;
   const authority = timestamp?.certificates[0];
   const stampExpired = authority && !isValidAt(authority, timestamp.time);
   return {
-    signature: certificateValidAtSigning === false && eidas.signature?.trusted ? undefined : eidas.signature,
+    signature: isUnfit && eidas.signature?.trusted ? undefined : eidas.signature,
     timestamp: stampExpired && eidas.timestamp?.trusted ? undefined : eidas.timestamp,
   };
 }

@@ -121,9 +121,15 @@ export function describeSigners(signatures: readonly SignatureInfo[]): string {
   return signed.length < signatures.length ? `${who}, mit Dokumentzeitstempel` : who;
 }
 
+export const UNFIT_CERTIFICATE = 'Laut Zertifikat nicht zum Signieren vorgesehen.';
+
 /** Why the signer's name stands for nothing, as a sentence of the bar. */
 const DOUBTS = {
   own: ['Unverändert, aber niemand bestätigt, wer dahintersteht', 'Mindestens eine Signatur ist selbst ausgestellt'],
+  unfit: [
+    'Unverändert, aber das Zertifikat ist nicht zum Signieren vorgesehen',
+    'Mindestens ein Zertifikat ist nicht zum Signieren vorgesehen',
+  ],
   expired: [
     'Unverändert, aber das Zertifikat war beim Signieren nicht gültig',
     'Mindestens ein Zertifikat war beim Signieren nicht gültig',

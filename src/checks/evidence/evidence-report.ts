@@ -26,6 +26,7 @@ function writePrecheck(writer: ReportWriter, { claim, checks }: PdfaPrecheck): v
 
 const DOUBTS = {
   own: 'niemand bestätigt, wer dahintersteht',
+  unfit: 'das Zertifikat ist nicht zum Signieren vorgesehen',
   expired: 'das Zertifikat war beim Signieren nicht gültig',
 };
 

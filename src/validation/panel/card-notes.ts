@@ -4,8 +4,8 @@ import { displayName } from '../../crypto/names.ts';
 import { formatDate } from '../../ui/formats.ts';
 import { type SignatureInfo, validTimestamp } from '../read-signatures.ts';
 import type { LongTermInfo, PadesLevel } from '../revocation/long-term-info.ts';
-import { invalidReason, shownVerdicts, uncheckedReason } from '../signature-state.ts';
-import { describeIntegrity, describeQualification, describeRevocation } from '../signature-texts.ts';
+import { doubtAbout, invalidReason, shownVerdicts, uncheckedReason } from '../signature-state.ts';
+import { describeIntegrity, describeQualification, describeRevocation, UNFIT_CERTIFICATE } from '../signature-texts.ts';
 import type { EidasInfo } from '../trust/qualification.ts';
 
 export type NoteTone = 'plain' | 'muted' | 'qualified' | 'ok' | 'warn' | 'danger';
@@ -48,7 +48,7 @@ function issuerNote({ certificate, isOwnCertificate }: SignatureInfo, isRated: b
 export function cardNotes(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: EidasInfo) {
   const { integrity, certificate, pades, certificateValidAtSigning } = signature;
   const { signature: signer, timestamp: stamp } = shownVerdicts(signature, longTerm, eidas);
-  const stands = !invalidReason(signature, longTerm) && !uncheckedReason(signature) && !signature.isOwnCertificate;
+  const stands = !invalidReason(signature, longTerm) && !uncheckedReason(signature) && !doubtAbout(signature);
   const claimsQualified = certificate?.qualified && !eidas && stands;
   const notes: Note[] = [
     [describeIntegrity(signature), integrity.ok || integrity.unchecked ? 'plain' : 'danger'],
@@ -59,6 +59,7 @@ export function cardNotes(signature: SignatureInfo, longTerm?: LongTermInfo, eid
     [pades && longTerm && `PAdES ${longTerm.level}: ${PADES_LEVEL_TEXTS[longTerm.level]}`, 'muted'],
     issuerNote(signature, eidas !== undefined),
     [claimsQualified && 'Laut Zertifikat ein qualifiziertes Zertifikat nach eIDAS.', 'muted'],
+    [certificate?.canSign === false && UNFIT_CERTIFICATE, 'danger'],
     [certificateValidAtSigning === false && 'Zum angegebenen Zeitpunkt war das Zertifikat nicht gültig.', 'danger'],
   ];
   return notes.flatMap(([text, tone]) => (text ? [{ text, tone }] : []));
