@@ -610,7 +610,7 @@ test('OpenDocument spreadsheet: repeated cells keep every value in its column', 
   await expect(readOds(odf(`<table:table>${endless}</table:table>`))).rejects.toThrow('zu groß');
 });
 
-test('OpenDocument spreadsheet: amounts that only their colour shows to be less than zero get a minus', async () => {
+test('OpenDocument: amounts in tables that only their colour shows to be less than zero get a minus', async () => {
   const text = (words: string) => `<number:text>${words}</number:text>`;
   const format = (name: string, below: string, above: string) =>
     `<number:number-style style:name="${name}P0">${text(above)}</number:number-style>` +
@@ -629,14 +629,14 @@ test('OpenDocument spreadsheet: amounts that only their colour shows to be less 
     cell('5', '5,00'),
   ];
   const formats = format('N', ' kg', ' kg') + format('H', ' Haben', ' Soll');
-  const [sheet] = await readOds(
-    odf(
-      `<office:automatic-styles xmlns:number="urn:oasis:names:tc:opendocument:xmlns:datastyle:1.0">${formats}</office:automatic-styles>` +
-        `<table:table><table:table-row>${cells.join('')}</table:table-row></table:table>`,
-    ),
+  const file = odf(
+    `<office:automatic-styles xmlns:number="urn:oasis:names:tc:opendocument:xmlns:datastyle:1.0">${formats}</office:automatic-styles>` +
+      `<office:text><table:table><table:table-row>${cells.join('')}</table:table-row></table:table></office:text>`,
   );
   const shown = ['-1.234,50 €', '-5,-- kg', '-5,00', '(5,00)', '5,00-', '5,00 Haben', '0,00', '5,00'];
+  const [sheet] = await readOds(file);
   expect(sheet.rows[0].map(({ text }) => text)).toEqual(shown);
+  expect(readOdt(file).blocks).toMatchObject([{ rows: [shown.map((text) => ({ runs: [{ text }] }))] }]);
 });
 
 test('OpenDocument spreadsheet: values without a text of their own show', async () => {

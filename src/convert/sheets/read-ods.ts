@@ -19,6 +19,7 @@ import {
   type XmlName,
 } from '../package/office-package.ts';
 import { withTypedSigns } from '../package/symbol-fonts.ts';
+import { type NumberFormats, readNumberFormats, withMinus } from '../package/unmarked-minus.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
 import { valueText } from './ods-values.ts';
 import { PaintedCells } from './painted-cells.ts';
@@ -34,7 +35,6 @@ import {
   type SourceSheet,
 } from './source-sheet.ts';
 import { noteOpenDocumentRules } from './told-by-rules.ts';
-import { type NumberFormats, readNumberFormats, withMinus } from './unmarked-minus.ts';
 import { COLUMN_LIMIT } from './xlsx-package.ts';
 
 const NO_ODS = 'Die Datei ist keine OpenDocument-Tabelle (.ods).';

@@ -5,6 +5,7 @@ import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from '../fl
 import {
   capitals,
   joinLines,
+  joinRunText,
   joinWith,
   LINE_BREAK,
   normalizeRuns,
@@ -32,6 +33,7 @@ import {
   type XmlName,
 } from '../package/office-package.ts';
 import { withTypedSigns } from '../package/symbol-fonts.ts';
+import { type NumberFormats, readNumberFormats, withMinus } from '../package/unmarked-minus.ts';
 import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
 import { isFrameAbove } from './frames-above.ts';
@@ -130,6 +132,8 @@ class OdtReader {
   private drawnGround?: boolean;
   /** While a cell is read. Columns such as "Pos." often hold nothing but the numbers of a list. */
   private inCell = false;
+  /** Undefined until a cell holds a value. */
+  private formats?: NumberFormats;
 
   constructor(opened: OfficePackage) {
     this.opened = opened;
@@ -371,7 +375,7 @@ class OdtReader {
         const header = inHeader || !!style?.tableHeading;
         const anchored: FlowBlock[] = [];
         this.inCell = true;
-        const runs = joinLines(this.lines(cell, anchored));
+        const runs = this.withMinus(cell, joinLines(this.lines(cell, anchored)));
         this.inCell = false;
         const pictures = anchored.filter((block) => block.kind === 'image');
         aside.push(...anchored.filter((block) => block.kind !== 'image'));
@@ -386,6 +390,16 @@ class OdtReader {
       for (let at = 0; at < count; at++) cells.push(read);
     }
     return cells;
+  }
+
+  private withMinus(cell: Element, runs: FlowRun[]): FlowRun[] {
+    if (attribute(cell, 'office:value') === undefined) return runs;
+    this.formats ??= readNumberFormats(this.opened);
+    const format = this.styles.byName.get(attribute(cell, 'table:style-name') ?? '')?.numberFormat;
+    const text = joinRunText(runs);
+    const isUnmarked = withMinus(text, cell, format, this.formats) !== text;
+    const first = runs.findIndex((run) => /\d/.test(run.text));
+    return runs.map((run, at) => (isUnmarked && at === first ? { ...run, text: run.text.replace(/\d/, '-$&') } : run));
   }
 
   private table(table: Element): FlowBlock[] {

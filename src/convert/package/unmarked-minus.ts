@@ -1,9 +1,9 @@
 /**
- * Amounts of OpenDocument spreadsheets that only their red colour shows to be less than zero. The PDF has no colours, so that
+ * Amounts in the tables of OpenDocument files that only their red colour shows to be less than zero. The PDF has no colours, so that
  * they get a minus.
  */
 
-import { attribute, children, isIn, type OfficePackage } from '../package/office-package.ts';
+import { attribute, children, isIn, type OfficePackage } from './office-package.ts';
 
 /** By their names. */
 export type NumberFormats = ReadonlyMap<string, Element>;
