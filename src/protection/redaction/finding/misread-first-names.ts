@@ -3,21 +3,12 @@
  * worse than a word that stands by itself.
  */
 
+import { differences } from './letter-differences.ts';
+
 /** Every third letter may be another, be left out or come in addition. */
 const MISREAD_SHARE = 1 / 3;
 /** "Anne" is no misread "Anna", nor "Paula" or "Pauline" a "Paul": such names differ in their last letters. */
 const OWN_ENDING = 2;
-
-function differences(one: string, other: string): number {
-  let row = Array.from({ length: other.length + 1 }, (_, at) => at);
-  for (const [index, letter] of [...one].entries()) {
-    const next = [index + 1];
-    for (let at = 0; at < other.length; at++)
-      next.push(Math.min(row[at + 1] + 1, next[at] + 1, row[at] + (letter === other[at] ? 0 : 1)));
-    row = next;
-  }
-  return row[other.length];
-}
 
 function isMisread(read: string, printed: string): boolean {
   const most = Math.floor(printed.length * MISREAD_SHARE);

@@ -4,6 +4,7 @@
  */
 
 import { findMisreadFirstNames } from './misread-first-names.ts';
+import { findMisreadNames } from './misread-names.ts';
 import { findSensitiveMatches, mergeOverlaps, type SensitiveMatch } from './sensitive-matches.ts';
 
 /** Each may be read as any other of its group. */
@@ -80,6 +81,10 @@ function endOf(
     const [blank] = /^[.:,]?\s{1,3}[.:,]?/.exec(text.slice(at, at + 5)) ?? [];
     return blank ? goOn(blank.length, 1, 0) : undefined;
   }
+  // Specks are read as further signs: "19.07,.,1988".
+  const [specks] =
+    (/\d[./-]\d/.test(letters.slice(from - 1, from + 2)) && /^[\s.,:;'/-]{2,4}/.exec(text.slice(at, at + 4))) || [];
+  if (specks) return goOn(specks.length, 1, 0);
   if (printed.toLowerCase() === read.toLowerCase()) {
     const end = goOn(1, 1, 0);
     if (end) return end;
@@ -118,9 +123,8 @@ export function findMisreadTerms(text: string, terms: readonly string[]): Sensit
     const most = MOST_MISREAD.find(([least]) => signs >= least)?.[1];
     return most ? [{ letters, most, hasLongNumber: letters.replace(/\D/g, '').length >= LONG_NUMBER }] : [];
   });
-  const found = findMisreadFirstNames(text, terms).map(({ start, end }) =>
-    matchAt(text, 'term', 'Begriff', start, end),
-  );
+  const names = [...findMisreadFirstNames(text, terms), ...findMisreadNames(text, terms)];
+  const found = names.map(({ start, end }) => matchAt(text, 'term', 'Begriff', start, end));
   for (const { index } of sought.length > 0 ? text.matchAll(/(?<![\p{L}\p{N}])[^\s.,;:()-]/gu) : []) {
     for (const { letters, most, hasLongNumber } of sought) {
       // "schon" is no misread "Schön".
@@ -142,15 +146,26 @@ const DATE = new RegExp(
 );
 
 /** Of DE, AT or LU, and CH or LI, which have 20, 18 and 19 digits; one may be read twice or not at all, and some as letters. */
-const SIGN = '(?:[\\s.-]{0,2}[\\dA-Za-z])';
+const SIGN = '(?:(?:[\\s.-]{0,2}|,(?=\\d))[\\dA-Za-z§$&])';
 const IBAN = new RegExp(
   `(?<![\\p{L}\\p{N}])(?:[DOB0]?[EF]${SIGN}{19,21}|(?:AT|LU)${SIGN}{17,19}|(?:CH|LI)${SIGN}{18,20})(?![\\p{L}\\p{N}])`,
   'gu',
 );
-/** A row of short numbers is no account number. */
+/** A row of short numbers or of amounts is no account number. */
 const [LEAST_DIGITS, MOST_GROUPS] = [16, 8];
 const isIban = (text: string) =>
-  text.replace(/\D/g, '').length >= LEAST_DIGITS && text.split(/[\s.-]+/).length <= MOST_GROUPS;
+  text.replace(/\D/g, '').length >= LEAST_DIGITS &&
+  text.split(/[\s.,-]+/).length <= MOST_GROUPS &&
+  !/,\d\d(?!\d)/.test(text);
+
+/** The "@" is read as another sign, or as none. Then only a name with a dot before it tells an address from a word. */
+const NAME = '(?<![\\p{L}\\p{N}@._-])(?!www)[\\p{Ll}\\d]+';
+const DOMAIN =
+  '[\\p{Ll}\\d][\\p{Ll}\\d-]+\\.(?:[\\p{Ll}\\d-]+\\.)? ?(?:de|com|net|org|eu|info|at|ch)(?![\\p{L}\\p{N}@])';
+const MAIL = new RegExp(
+  `${NAME}(?:(?:[._-] ?[\\p{Ll}\\d]+)* ?[@©®€&§] ?|(?:[._-][\\p{Ll}\\d]+)+(?:[QGU]| [QGU]?))${DOMAIN}`,
+  'gu',
+);
 
 const DIGIT_FOR: Record<string, string> = {
   O: '0',
@@ -175,9 +190,12 @@ const asDigits = (text: string) =>
 
 /** Specks between the groups of a number are read as points. Every sign stays in its place. */
 const withoutSpecks = (text: string) =>
-  text.replace(/(?<=\d)[.:;](?=\s\d)|(?<=\d\s)[.:!|](?=\d)/g, ' ').replace(/(?<=\d )[!|](?= \d)/g, '/');
+  text
+    .replace(/(?<=\d)[.:;](?=\s\d)|(?<=\d\s)[.:!|](?=\d)/g, ' ')
+    .replace(/(?<=\d )[!|](?= \d)/g, '/')
+    .replace(/(?<=\d )[lI](?= \d)/g, '1');
 
-/** Account numbers, dates and telephone numbers. */
+/** Account numbers, addresses, dates and telephone numbers. */
 export function findMisreadNumbers(text: string, patternIds: readonly string[]): SensitiveMatch[] {
   const digits = asDigits(text);
   const places = [
@@ -187,6 +205,12 @@ export function findMisreadNumbers(text: string, patternIds: readonly string[]):
     ...Array.from(digits.matchAll(DATE), ({ 0: match, index }) => ({
       id: 'date',
       label: 'Datumsangaben',
+      match,
+      index,
+    })),
+    ...Array.from(text.matchAll(MAIL), ({ 0: match, index }) => ({
+      id: 'email',
+      label: 'E-Mail-Adressen',
       match,
       index,
     })),
