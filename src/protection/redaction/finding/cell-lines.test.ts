@@ -60,3 +60,19 @@ test('letters that are stored one by one in any order are read as their words', 
   const { text } = indexTextItems(readCells(shuffled).byColumn(shuffled));
   expect(text.split(/[\0\n]+/).filter(Boolean)).toEqual(expect.arrayContaining(['14.03.1985', 'Anna Berg']));
 });
+
+test('a name that is divided in the first of two columns is found, however wide the blanks before it are', () => {
+  const line = (text: string, x: number, y: number, width: number) =>
+    ({ str: text, width, transform: [10, 0, 0, 10, x, y] }) as PageTextItem;
+  const page = [
+    line('der Vielzahl der Anfragen', 50, 712, 120),
+    line('Deshalb bitten wir um', 300, 712, 120),
+    line('abgeschlossen.', 50, 700, 70),
+    line('teilte uns Rei-', 128, 700, 70),
+    line('Antwort bis Montag', 300, 700, 120),
+    line('chelt mit, dass die Abbuchung', 50, 688, 148),
+    line('oder Dienstag.', 300, 688, 120),
+  ];
+  const { text } = indexTextItems(readCells(page).besideEachOther(page));
+  expect(findSensitiveMatches(text, [], ['Reichelt']).map(({ match }) => match)).toContain('Rei-\nchelt');
+});

@@ -43,6 +43,8 @@ interface Word {
   turn: number;
   /** One letter, or two that happened to be stored one after the other. */
   isPiece: boolean;
+  /** Goes on in another line. */
+  isDivided: boolean;
 }
 
 /** Words that follow each other in one line of a cell. */
@@ -58,6 +60,7 @@ function wordsOf(items: readonly Placed[]): Word[] {
     const size = Math.hypot(c, d) || 1;
     const turn = Math.round((2 * Math.atan2(b, a)) / Math.PI);
     const isPiece = str.trim().length < 3;
+    const isDivided = /\p{L}[-\u2010\u00AD]\s*$/u.test(str);
     words.push({
       index,
       rank: words.length,
@@ -67,6 +70,7 @@ function wordsOf(items: readonly Placed[]): Word[] {
       size,
       turn,
       isPiece,
+      isDivided,
     });
   }
   return words;
@@ -225,8 +229,21 @@ function lineBeside(line: CellLine, near: Near): CellLine | undefined {
 }
 
 /**
+ * The beginnings of lines below a divided word, one of which goes on with it. In justified text the blanks are too wide to
+ * tell where its column begins.
+ */
+function linesGoingOn(line: CellLine, near: Near): CellLine[] {
+  const { isDivided, up, size, turn, to } = lastOf(line);
+  if (!isDivided) return [];
+  return near(up, PITCH.most * size).filter(
+    ([first]) => first.turn === turn && first.from < to && up - first.up > PITCH.least * size,
+  );
+}
+
+/**
  * `byColumn` gives the columns whose lines don't follow each other in the page's text anyway. `besideEachOther` gives whole
- * rows and each two neighbours in them, as surnames and first names are, with as many lines as a name may have there.
+ * rows and each two neighbours in them, as surnames and first names are, with as many lines as a name may have there, and
+ * divided words.
  */
 export function readCells(items: readonly Placed[]): { byColumn: Reading; besideEachOther: Reading } {
   const lines = splitAtColumns(linesOf(wordsOf(items)));
@@ -251,12 +268,13 @@ export function readCells(items: readonly Placed[]): { byColumn: Reading; beside
     const others = new Set(beside.values());
     return lines.flatMap((line) => {
       const next = beside.get(line);
-      if (!next) return [];
+      const divided = linesGoingOn(line, near).map((other) => [line, other]);
+      if (!next) return divided;
       const cell = downFrom(line, LONGEST_NAME);
       const pairs = cell.map((_, at) => [...cell.slice(0, at + 1), ...downFrom(next, LONGEST_NAME)]);
       const row = [line];
       for (let cell = others.has(line) ? undefined : next; cell; cell = beside.get(cell)) row.push(cell);
-      return [row, ...pairs];
+      return [row, ...pairs, ...divided];
     });
   };
   return { byColumn: readingOf(columns), besideEachOther: (placed) => readingOf(neighbours())(placed) };
