@@ -169,7 +169,7 @@ test.each([
 
 const LOOKS =
   '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fills><fill/><fill/><fill><patternFill patternType="solid"><fgColor rgb="FF92D050"/></patternFill></fill></fills>' +
-  '<cellXfs><xf/><xf fillId="2"/></cellXfs><dxfs><dxf><font><color rgb="FFFF0000"/></font></dxf><dxf><font><strike/></font></dxf></dxfs></styleSheet>';
+  '<cellXfs><xf/><xf fillId="2"/></cellXfs><dxfs><dxf><font><color rgb="FFFF0000"/></font></dxf><dxf><font><strike/></font></dxf><dxf><numFmt formatCode=";;;"/></dxf></dxfs></styleSheet>';
 const excelRules = (...rules: string[]) =>
   xlsx(
     [
@@ -209,10 +209,10 @@ test.each([
     'xlsx',
     excelRules(
       '<cfRule type="cellIs" dxfId="0" operator="lessThan"><formula>0</formula></cfRule>',
-      '<cfRule type="iconSet"/><cfRule type="dataBar"/>',
+      '<cfRule type="iconSet"/><cfRule type="dataBar"/><cfRule type="containsErrors" dxfId="2"/>',
       '<cfRule type="expression" dxfId="1"><formula>LEFT($B1,6)="storni"</formula></cfRule>',
     ),
-    byRule('Durchstreichungen', 'Farben', 'Symbole', 'Datenbalken'),
+    byRule('Durchstreichungen', 'Farben', 'Symbole', 'Datenbalken', 'Zahlenformate'),
   ],
   // Every other row, and one that the PDF strikes out as well.
   [

@@ -1501,6 +1501,15 @@ test('Excel: an old price struck out before the new one stays struck out', async
   });
 });
 
+test('Excel: the number format of a rule is none of the cells’, though both have the same number', async () => {
+  const styles =
+    '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><numFmts><numFmt numFmtId="164" formatCode="0.00"/></numFmts>' +
+    '<cellXfs><xf numFmtId="164"/></cellXfs><dxfs><dxf><numFmt numFmtId="164" formatCode=";;;"/></dxf></dxfs></styleSheet>';
+  const file = xlsx([{ name: 'A', rows: '<row><c s="0"><v>-12.5</v></c></row>' }], [], '', { 'xl/styles.xml': styles });
+  const [{ rows }] = await readXlsx(file);
+  expect(rows[0][0].text).toBe('-12,50');
+});
+
 test('Excel: sums of minutes are no dates', async () => {
   const [{ rows }] = await readXlsx(
     xlsx([{ name: 'A', rows: '<row><c s="0"><v>0.5</v></c></row>' }], ['[mm]&quot; min&quot;']),

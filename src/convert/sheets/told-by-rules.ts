@@ -9,7 +9,7 @@ import { attribute, below, child, children } from '../package/office-package.ts'
 
 const WHY = 'bedingte Formatierung';
 
-type Look = 'Farben' | 'Symbole' | 'Datenbalken' | 'Durchstreichungen';
+type Look = 'Farben' | 'Symbole' | 'Datenbalken' | 'Durchstreichungen' | 'Zahlenformate';
 
 /** By the names that both formats have for such rules. */
 const LOOKS: Record<string, Look> = {
@@ -21,8 +21,8 @@ const LOOKS: Record<string, Look> = {
   'data-bar': 'Datenbalken',
 };
 
-function noteAll(looks: Iterable<Look | undefined>, gaps: Gaps): void {
-  for (const look of new Set(looks)) if (look) gaps.note(look, WHY);
+function noteAll(looks: Iterable<Look>, gaps: Gaps): void {
+  for (const look of new Set(looks)) gaps.note(look, WHY);
 }
 
 /** `MOD(ROW(),2)=0` only makes long tables easier to read. */
@@ -32,14 +32,16 @@ const looksAtNoCell = (rule: Element) =>
 /** `styles` hold the looks that the rules refer to; rules of newer kinds bring their own. */
 export function noteExcelRules(sheet: Element, styles: Element | undefined, gaps: Gaps): void {
   const shared = children(below(styles, 's:dxfs'), 's:dxf');
-  const lookOf = (rule: Element): Look | undefined => {
+  const looksOf = (rule: Element): Look[] => {
     const type = rule.getAttribute('type') ?? '';
-    if (Object.hasOwn(LOOKS, type)) return LOOKS[type];
+    if (Object.hasOwn(LOOKS, type)) return [LOOKS[type]];
     const look = shared[Number(rule.getAttribute('dxfId') ?? -1)] ?? rule.getElementsByTagNameNS('*', 'dxf')[0];
     const isColored = !!child(look, 's:fill') || !!child(child(look, 's:font'), 's:color');
-    return isColored && !looksAtNoCell(rule) ? 'Farben' : undefined;
+    // Such a format may hide the number, or write a word in its place.
+    const looks: Look[] = child(look, 's:numFmt') ? ['Zahlenformate'] : [];
+    return isColored && !looksAtNoCell(rule) ? [...looks, 'Farben'] : looks;
   };
-  noteAll(Array.from(sheet.getElementsByTagNameNS('*', 'cfRule'), lookOf), gaps);
+  noteAll(Array.from(sheet.getElementsByTagNameNS('*', 'cfRule')).flatMap(looksOf), gaps);
 }
 
 /** Rules write it as people see it, styles as XML may have it. */

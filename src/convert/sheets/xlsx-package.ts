@@ -239,8 +239,11 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
   const strings = allBelow(opened.part(opened.besideMain('sharedStrings')), 's:si');
   const texts: string[] = [];
   const styles = opened.part(opened.besideMain('styles'));
+  // The looks of rules have numbers of their own, which may be those of other formats.
+  const isOfRule = ({ parentElement }: Element) => !!parentElement && isNamed(parentElement, 's:dxf');
+  const ownFormats = allBelow(styles, 's:numFmt').filter((format) => !isOfRule(format));
   const codes = new Map(
-    allBelow(styles, 's:numFmt').map((format) => [
+    ownFormats.map((format) => [
       Number(format.getAttribute('numFmtId')),
       (format.getAttribute('formatCode') ?? '').slice(0, FORMAT_LENGTH_LIMIT),
     ]),
