@@ -335,6 +335,12 @@ test.each<[string, string, Objects]>([
   ['a field with a box over its first digit', 'changed', shownDigits('0 0 7 20 re f')],
   ['a field whose first digit is cut off', 'changed', shownDigits('', '9 0 200 20 re W n')],
   ['a field with a frame and a ground', 'intact', shownDigits('0 0 200 20 re S', '1 g 0 0 200 20 re f 0 g')],
+  [
+    'a field whose last digits are too small to be read',
+    'changed',
+    { ...shownField('', '900'), 11: letters('/F 12 Tf 2 5 Td (9) Tj /F 0.2 Tf (00) Tj')[11] },
+  ],
+  ['a field with black letters on black', 'changed', shownField('900', '900', '0 g 0 0 200 20 re f')],
   ['a field that shows white letters', 'changed', shownField('900', '900', '1 g')],
   ['a field that shows nothing', 'changed', shownField('', '900')],
   [

@@ -3,6 +3,7 @@
 import { type PDFDict, type PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
 import { appearanceMatrix, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { operandNumber } from '../../pdf/content/operands.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { type Glyph, isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageScene } from '../../pdf/content/page-scene.ts';
@@ -13,6 +14,7 @@ import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../p
 import { boundingRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, entryAt, numberArray } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { brightness, LEAST_CONTRAST, SMALLEST } from './entry-style.ts';
 
 export interface PlacedGlyph {
   text: string;
@@ -23,8 +25,11 @@ export interface PlacedGlyph {
   fill: FillColor;
   /** Lies outside of what its drawing may paint on. */
   isCut?: boolean;
+  /** Too small to be read, or as dark as what its drawing has painted beneath it. */
+  isLost?: boolean;
 }
 
+const COLOR = /^(g|rg|k|cs|scn?)$/;
 const MAX_DEPTH = 8;
 /** Between a text box's edge and its text, in points. */
 const PADDING = 2;
@@ -68,6 +73,20 @@ function glyphsOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, dept
     const later = shapes.filter(({ filled, first }) => filled && first > glyph.run.index);
     return later.some(({ points }) => contains(boundingRect(points), centreOf(glyph)));
   };
+  const isLost = (glyph: Glyph, { matrix: [, , c, d] }: PlacedGlyph) => {
+    const ground = shapes.findLast(
+      ({ filled, first, points }) =>
+        filled && first < glyph.run.index && contains(boundingRect(points), centreOf(glyph)),
+    );
+    const color = ground?.painting.findLast(({ operator }) => COLOR.test(operator));
+    const { space, values } = glyph.run.fill;
+    // Of other colour spaces the numbers don't tell how dark they are.
+    const isPlain = color && /^(g|rg|k)$/.test(color.operator) && space !== 'other';
+    const contrast = isPlain
+      ? Math.abs(brightness(color.operands.map((part) => operandNumber(part))) - brightness(values))
+      : 1;
+    return contrast < LEAST_CONTRAST || Math.hypot(c, d) < SMALLEST;
+  };
   const isCut = (glyph: Glyph) =>
     [box && normalizeRect(box), settings.get(glyph.run.index)?.clip].some(
       (frame) => frame && !contains(frame, centreOf(glyph)),
@@ -75,7 +94,10 @@ function glyphsOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, dept
   return [
     ...pageGlyphs({ content, ops, runs })
       .filter((glyph) => isSeen(glyph) && !isCovered(glyph))
-      .map((glyph) => ({ ...placeGlyph(glyph, matrix), isCut: isCut(glyph) })),
+      .map((glyph) => {
+        const placed = placeGlyph(glyph, matrix);
+        return { ...placed, isCut: isCut(glyph), isLost: isLost(glyph, placed) };
+      }),
     ...inner.flatMap((placed) => glyphsOfForm(doc, placed.form, placed.matrix, depth + 1)),
   ];
 }

@@ -12,14 +12,14 @@ import type { ObjectView } from './revision.ts';
 import { dictOf, itemsOf } from './view-entries.ts';
 
 /** In points. */
-const SMALLEST = 2;
+export const SMALLEST = 3;
 /** Of the way from black to white, between letters and their ground. */
-const LEAST_CONTRAST = 0.2;
+export const LEAST_CONTRAST = 0.2;
 
 const SPACES = { 1: 'gray', 3: 'rgb', 4: 'cmyk' } as const;
 
 /** Without a colour that of paper. */
-function brightness(color: readonly number[]): number {
+export function brightness(color: readonly number[]): number {
   const space = SPACES[color.length as keyof typeof SPACES];
   const [red, green, blue] = space ? colorToRgb({ space, values: color }) : [1, 1, 1];
   return 0.3 * red + 0.59 * green + 0.11 * blue;

@@ -47,11 +47,20 @@ function lettersInSight(glyphs: readonly PlacedGlyph[], width: number, height: n
   return glyphs.filter(({ isCut }) => !(fits && isCut));
 }
 
+/** Of the largest letters in a field. Smaller ones are overlooked beside them. */
+const SMALLEST_SHARE = 0.5;
+
+const heightOf = ({ matrix }: PlacedGlyph) => Math.hypot(matrix[2], matrix[3]);
+
 function whatShows(doc: PDFDocument, widget: PDFDict): Shown {
   const [x1, y1, x2, y2] = numberArray(entryAt(widget, 'Rect'), 4) ?? [0, 0, 0, 0];
   const boxes = drawnBoxes(doc, widget).filter((box) => Math.min(box[2] - box[0], box[3] - box[1]) > 1);
   const isWide = (box: Rect) => box[2] - box[0] >= WIDEST * Math.abs(x2 - x1);
-  const drawn = annotationGlyphs(doc, widget, 'Widget').filter((glyph) => !isPale(glyph) || boxes.some(isWide));
+  const all = annotationGlyphs(doc, widget, 'Widget');
+  const largest = Math.max(...all.map(heightOf));
+  const drawn = all.filter(
+    (glyph) => !glyph.isLost && heightOf(glyph) >= SMALLEST_SHARE * largest && (!isPale(glyph) || boxes.some(isWide)),
+  );
   const glyphs = lettersInSight(drawn, Math.abs(x2 - x1), Math.abs(y2 - y1));
   return {
     text: letters(glyphs.map(({ text }) => text).join('')),
