@@ -58,6 +58,28 @@ test('until the last document is back, the program says that more is coming, and
   expect(await saidAtEach(await openWindow(profile))).toEqual({ said: [text, text], changes: 2 });
 });
 
+test('whoever is at work in what is already back keeps it in front while more comes', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  for (const name of ['Antrag.pdf', 'Brief.pdf'])
+    await a.addPage((await a.openDocumentBytes(name, await a.makeForm()))!);
+  await a.saveSession();
+  a.kill();
+  const frontAfter = async (work: (b: ProgramWindow) => void) => {
+    const b = await openWindow(profile);
+    const stop = b.documentStore.subscribe(() => {
+      stop();
+      work(b);
+    });
+    await b.restoreSession();
+    const { docs, active } = b.documentStore.getState();
+    b.kill();
+    return docs.find(({ id }) => id === active)?.name;
+  };
+  expect(await frontAfter(() => {})).toBe('Brief.pdf');
+  expect(await frontAfter(({ window }) => window.dispatchEvent(new Event('keydown')))).toBe('Antrag.pdf');
+});
+
 test('a document opened before the watching began is kept, listed, left to its window, and stays in front', async () => {
   const profile = crypto.randomUUID();
   const a = await openWindow(profile);

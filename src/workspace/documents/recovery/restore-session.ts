@@ -92,11 +92,26 @@ async function restoreDocument(id: string, behind: () => boolean): Promise<boole
 
 const RESTORING = 'Ungespeicherte Änderungen werden zurückgeholt';
 
+/** Tells whether the person has pressed or scrolled anything since: nobody asks for these documents just now. */
+function watchForWork(): () => boolean {
+  let isAtWork = false;
+  const note = () => {
+    isAtWork = true;
+  };
+  for (const type of ['keydown', 'pointerdown', 'wheel'])
+    window.addEventListener(type, note, { capture: true, once: true, passive: true });
+  return () => isAtWork;
+}
+
 /** Gives those that are open again, in their order. */
 async function restoreEach(ids: readonly string[], held: readonly Promise<boolean>[]): Promise<string[]> {
   const restored: string[] = [];
-  // Whoever has opened something meanwhile is already at work in it.
-  const behind = () => documentStore.getState().docs.some(({ id }) => !ids.includes(id));
+  const isAtWork = watchForWork();
+  // Whoever has opened something meanwhile, or types into what is already back, goes on there.
+  const behind = () => {
+    const { docs } = documentStore.getState();
+    return docs.some(({ id }) => isAtWork() || !ids.includes(id));
+  };
   for (const [index, id] of ids.entries()) {
     try {
       if ((await held[index]) && (await restoreDocument(id, behind))) restored.push(id);
