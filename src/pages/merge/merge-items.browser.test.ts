@@ -8,7 +8,7 @@ test.each([
 ])('files that can’t be merged, %j, stay named in one place', async (names, texts) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   toastStore.setState({ toasts: [] });
-  expect(await itemsOfFiles(names.map((name) => new File(['x %%EOF'], name)))).toEqual([]);
+  expect(await itemsOfFiles(names.map((name) => new File(['x'], name)))).toEqual([]);
   const { toasts } = toastStore.getState();
   expect(toasts.map(({ text }) => text)).toEqual(texts);
   expect(toasts.every(({ lasting }) => lasting)).toBe(true);

@@ -8,6 +8,7 @@ import { errorMessage } from '../../ui/error-message.ts';
 import { MOST_NOTICES, notify } from '../../ui/notify.ts';
 import { losesRestrictions, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
+import { announceMissingEnd } from '../../workspace/files/open-notices.ts';
 import { bytesAsFile } from '../../workspace/files/saving/bytes-for-saving.ts';
 import { asPdfBytes } from '../files-to-pdf.ts';
 import { pageRun, parsePageRange } from '../page-range.ts';
@@ -85,7 +86,10 @@ export async function itemsOfFiles(files: readonly File[]): Promise<MergeItem[]>
     try {
       const bytes = await readFileBytes(file);
       const modified = file.lastModified ? new Date(file.lastModified) : undefined;
-      items.push(await makeMergeItem(file.name, bytes, await asPdfBytes(file, bytes), modified));
+      const pdf = await asPdfBytes(file, bytes);
+      items.push(await makeMergeItem(file.name, bytes, pdf, modified));
+      // Only of a file that is on the list: of any other, all of it is missing.
+      if (pdf) announceMissingEnd(file.name, pdf);
     } catch (error) {
       refused.push({ name: file.name, error });
     }
