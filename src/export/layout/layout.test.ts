@@ -85,6 +85,20 @@ test('a line is widened a little before a word that nearly fits', () => {
 });
 
 test.each([
+  ['beside it', 71, (number: string, text: string, y: number) => [item(number, 50, y), item(text, 71, y)]],
+  ['behind a blank', 70, (number: string, text: string, y: number) => [item(`${number} ${text}`, 50, y)]],
+])('clauses are a paragraph each, whose text stands %s', (_, left, clause) => {
+  const [long, last] = ['Ein Satz, der hier nicht aufhört und', 'erst auf der zweiten Zeile wirklich endet.'];
+  const page = [
+    ...[...clause('1.1', long, 700), item(last, left, 688)],
+    ...[...clause('1.2', long, 676), item(last, left, 664)],
+    ...clause('1.3', 'Ein kurzer Satz.', 652),
+  ];
+  const texts = paragraphsOf(...page).map(({ runs }) => runs.map(({ text }) => text.replace(/\s/g, ' ')).join(''));
+  expect(texts).toEqual([`1.1 ${long} ${last}`, `1.2 ${long} ${last}`, '1.3 Ein kurzer Satz.']);
+});
+
+test.each([
   ['a divided word', linesOf('die lange Liefe-', 'rung'), 'die lange Liefe\u00adrung'],
   ['a word left out', linesOf('alle Ein-', 'und Ausgänge'), 'alle Ein- und Ausgänge'],
   ['a word that has a hyphen', linesOf('any cereal-', 'based food'), 'any cereal-based food'],

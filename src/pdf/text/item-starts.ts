@@ -2,13 +2,25 @@
 
 import { median } from '../../formats/arithmetic.ts';
 import type { Box } from '../geometry/rect.ts';
-import { LIST_MARKER_PATTERN } from './paragraphs.ts';
+import { CLAUSE_NUMBER, LIST_MARKER_PATTERN } from './paragraphs.ts';
 import type { Barriers } from './tables/rulings.ts';
 import { crossesVerticalRuling, type TextLine } from './text-lines.ts';
 
 const LONGEST_MARKER = 5;
 
 const isMarkerText = ({ text }: TextLine) => text.length <= LONGEST_MARKER && LIST_MARKER_PATTERN.test(`${text} `);
+
+/** Such as "1.2" or "10.2.13". */
+const isClauseText = ({ text }: TextLine) => text.length < 9 && !/\s/.test(text) && CLAUSE_NUMBER.test(text);
+
+/** Whether text behind such a number is a clause. In a table, more follows on the row, or it is a number too. */
+function beginsClause(line: TextLine, lines: readonly TextLine[]): boolean {
+  if (!/^\P{N}*\p{L}/u.test(line.text)) return false;
+  const end = line.origin[0] + line.width;
+  return !lines.some(
+    ({ origin, dir }) => dir[0] > 0.999 && origin[0] > end && Math.abs(origin[1] - line.origin[1]) < 0.5 * line.size,
+  );
+}
 
 /** How far behind a bullet or number its text may begin, and how far above or below it, in text sizes. */
 const WIDEST_GAP = 3;
@@ -27,7 +39,8 @@ const NOTE_NUMBER = /^\d{1,3}$/;
 export function withMarkersInLine(lines: readonly TextLine[], barriers?: Barriers): TextLine[] {
   const largestNote = NOTE_SIZE * (median(lines.map(({ size }) => size)) ?? 0);
   const isNumber = ({ text, size }: TextLine) => size < largestNote && NOTE_NUMBER.test(text);
-  const markers = lines.filter((line) => line.dir[0] > 0.999 && (isMarkerText(line) || isNumber(line)));
+  const isMarker = (line: TextLine) => isMarkerText(line) || isNumber(line) || isClauseText(line);
+  const markers = lines.filter((line) => line.dir[0] > 0.999 && isMarker(line));
   const joined = new Set<TextLine>();
   const whole = lines.map((line): TextLine => {
     const [left, baseline] = line.origin;
@@ -37,6 +50,7 @@ export function withMarkersInLine(lines: readonly TextLine[], barriers?: Barrier
         (one) =>
           !joined.has(one) &&
           standsBefore(one, line) &&
+          (!isClauseText(one) || beginsClause(line, lines)) &&
           !crossesVerticalRuling(barriers, one.origin[0] + one.width, left, baseline, line.size),
       );
     if (!marker) return line;
@@ -62,6 +76,7 @@ export function withItemStarts(lines: readonly TextLine[], drawn: readonly Box[]
   const short = lines.filter(({ text }) => text.length <= LONGEST_MARKER);
   const markers = short.filter(isMarkerText);
   const numbers = short.filter(({ text }) => /^\d{1,3}$/.test(text));
+  const clauses = lines.filter(isClauseText);
   return lines.map((line) => {
     const { origin, dir, size } = line;
     if (dir[0] < 0.999) return line;
@@ -79,7 +94,10 @@ export function withItemStarts(lines: readonly TextLine[], drawn: readonly Box[]
       y1 > baseline - LOWEST_BOX * size &&
       y2 < baseline + 1.1 * size;
     const startsItem =
-      markers.some((marker) => standsBefore(marker, line)) || numbers.some(isNumber) || drawn.some(isBullet);
+      markers.some((marker) => standsBefore(marker, line)) ||
+      clauses.some((clause) => standsBefore(clause, line) && beginsClause(line, lines)) ||
+      numbers.some(isNumber) ||
+      drawn.some(isBullet);
     return startsItem ? { ...line, startsItem } : line;
   });
 }

@@ -13,6 +13,9 @@ import type { TextLine } from './text-lines.ts';
 export const LIST_MARKER_PATTERN =
   /^\s*(?!\d{1,2}\.\s(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)\b)(?:(?:[•‣◦▪▫■□●○–—∙⁃▶►▷▸➢➤➔→⇒✓✔✗✘❖◆◇★☐☑☒-]|\(?\d{1,3}[.)]|\(?[A-Za-z](?!\.\s[A-Za-z]\.)[.)]|[ivxIVX]{1,4}(?!\.\s[A-Za-z]\.)\.)\s|[\uf020-\uf0ff])/;
 
+/** As in "1.2 Die Miete". Prices and times look the same: only where it stands shows that it begins a clause. */
+export const CLAUSE_NUMBER = /^\s*\d{1,2}(?:\.\d{1,2}){1,3}\.?(?:\s|$)/;
+
 /** Whether two lines part "z. B." or the like, whose second letter begins its line as that of a list does. */
 export const partAbbreviation = (above: string, text: string): boolean =>
   /(?:^|\s)[dimsuz]\.\s*$/.test(above) && /^\s*\p{L}\. /u.test(text);
@@ -165,6 +168,9 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
     upper.line.width > 0.8 * widest && !closes ? lower.line.text.replace(NUMBER_ALONE, '') : lower.line.text;
   const hasMarker = LIST_MARKER_PATTERN.test(`${lowerText} `) && !partAbbreviation(upperText, lowerText);
   if (lower.line.startsItem || hasMarker || LEADS_TO_NUMBER.test(upperText)) return false;
+  // The number hangs left of the text of the clause above, which has ended.
+  const isOutdented = upper.left - lower.left > 0.5 * size;
+  if (isOutdented && /[.:!?;,]$/.test(upperText) && CLAUSE_NUMBER.test(lower.line.text)) return false;
 
   if (!barriers || Math.abs(upper.line.dir[1]) >= 0.01) return true;
   const borders = barriers.horizontal.filter((ruling) => !underlines(ruling, upper) && !runsThrough(ruling, lower));

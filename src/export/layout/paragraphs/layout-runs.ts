@@ -8,6 +8,7 @@ import {
   isEnglishCompound,
   isInAddress,
 } from '../../../pdf/text/kept-hyphens.ts';
+import { CLAUSE_NUMBER } from '../../../pdf/text/paragraphs.ts';
 import { isWordBroken } from '../../text/tables/cells/broken-words.ts';
 import { type FittedText, fitText, type LayoutTarget, type MeasureText } from '../fonts/text-fit.ts';
 import type { InkedItem } from '../inked-items.ts';
@@ -16,7 +17,6 @@ import { joinDividedWords, SOFT_HYPHEN } from './divided-words.ts';
 import { firstWordWidth, lineText, type PlacedLine } from './placed-lines.ts';
 import {
   appendRun,
-  CLAUSE_NUMBER,
   endsEarly,
   isCode,
   type PlacedParagraph,

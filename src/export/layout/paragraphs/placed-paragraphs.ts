@@ -4,7 +4,12 @@ import type { Box } from '../../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../../pdf/text/broken-lines.ts';
 import { withItemStarts, withMarkersInLine } from '../../../pdf/text/item-starts.ts';
 import { findPanels, standInLines } from '../../../pdf/text/panels.ts';
-import { findParagraphLines, LIST_MARKER_PATTERN, partAbbreviation } from '../../../pdf/text/paragraphs.ts';
+import {
+  CLAUSE_NUMBER,
+  findParagraphLines,
+  LIST_MARKER_PATTERN,
+  partAbbreviation,
+} from '../../../pdf/text/paragraphs.ts';
 import { placeLine } from '../../../pdf/text/placed-lines.ts';
 import { withMarksInLine } from '../../../pdf/text/raised-marks.ts';
 import { readingOrder } from '../../../pdf/text/reading-order.ts';
@@ -82,9 +87,6 @@ const WIDEST_PITCH = 1.75;
 const FARTHEST_START = 20;
 /** Closer than this, lines stand beside each other. */
 const SAME_HEIGHT = 0.2;
-
-/** As in "1.2 Die Miete". Other numbers look the same: only the lines below its text show that it begins a clause. */
-export const CLAUSE_NUMBER = /^\s*\d{1,2}(?:\.\d{1,2}){1,3}\.?(?:\s|$)/;
 
 /** Where the text of a list item or clause begins, behind its number or bullet; `undefined` for other text. */
 function itemTextStart({ text, origin, width, items: own }: TextLine, items: readonly InkedItem[]): number | undefined {
