@@ -14,6 +14,8 @@ export interface InkedItem extends MarkableItem {
   /** RRGGBB. */
   color: string;
   pale: boolean;
+  /** A line runs through it. */
+  struck?: boolean;
   font: ExportFont;
 }
 

@@ -76,6 +76,17 @@ test('a slide has whole words where its paragraph keeps its lines, or else their
   expect(textOf(start, 'ten Oktober in unsere Hallen!')).toContain('am vierzehn-ten Oktober');
 });
 
+test('struck words are struck in Word too, without the blank before them', () => {
+  const struck = { ...item('nicht', 85, 700), struck: true };
+  const [{ runs }] = paragraphsOf(item('Er ist', 50, 700), struck, item('da', 115, 700));
+  expect(runs.map(({ text, struck: isStruck }) => [text, isStruck])).toEqual([
+    ['Er ist', undefined],
+    [' ', undefined],
+    ['nicht', true],
+    [' da', undefined],
+  ]);
+});
+
 test('a line is widened a little before a word that nearly fits', () => {
   expect(paragraphsOf(...linesOf(...NEARLY_FULL))[0].runs.map(({ spacing = 0 }) => spacing > 0)).toEqual([
     false,

@@ -15,8 +15,9 @@ import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleT
 import type { SampledItem } from './inked-items.ts';
 import { type PaintedArea, readPaintedAreas } from './painted-areas.ts';
 import { type PaintedBoxes, readPaintedBoxes } from './painted-boxes.ts';
-import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
+import { itemSize, readSeenPage, type SeenPage, seenMatrix } from './seen-page.ts';
 import { takeBullets } from './signs/bullet-signs.ts';
+import { eraseLine, isOnLine, withStruckItems } from './struck-items.ts';
 
 /** Fine enough for the colour of small text. */
 const LEAST_DPI = 150;
@@ -137,9 +138,17 @@ export async function readPageLayers(
     ...(await buffers[0].read(drawn)),
     pixelsPerPoint: drawn.viewport.scale / zoom,
   });
-  const seenPage = readHeavyTexts(page).then((isHeavy) => readSeenPage(page, { zoom, isHeavy }));
+  const paintedBoxes = readPaintedBoxes(page, seenMatrix(page.getViewport({ scale: zoom })));
+  const seenPage = readHeavyTexts(page).then(async (isHeavy) => {
+    const seen = await readSeenPage(page, { zoom, isHeavy });
+    const { strokes } = await paintedBoxes;
+    if (withStruckItems(seen.items, strokes).lines.length === 0) return { ...seen, strikes: [] };
+    // Only where the letters are known exactly is no word struck in place of its neighbour.
+    const exact = await readSeenPage(page, { zoom, isHeavy, exactly: true });
+    const { items, lines } = withStruckItems(exact.items, strokes);
+    return { ...exact, items, strikes: lines };
+  });
   const withText = Promise.all([seenPage, withPageCanvas(page, options, rasterOf)]);
-  const paintedBoxes = seenPage.then(({ matrix }) => readPaintedBoxes(page, matrix));
   const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, loadedFont(page, fontName));
   const sampled = async ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): Promise<SampledItem[]> => {
     await breathe();
@@ -174,7 +183,8 @@ export async function readPageLayers(
       const unknown = seen.icons.map((icon) => withDroppedEnds(icon, texts));
       const icons = [...unknown, ...seen.items.filter(isSign)];
       for (const icon of icons) copyBox(glyphBoxOf(icon, seen.height, inked.pixelsPerPoint), inked, bare);
-      if (icons.length > 0 || items.length > texts.length)
+      for (const line of seen.strikes) eraseLine(line, bare, seen.height, pixelsPerPoint);
+      if (icons.length > 0 || items.length > texts.length || seen.strikes.length > 0)
         drawn.context.putImageData(new ImageData(bare.data, bare.width, bare.height), 0, 0);
       if (skipBlank && isBlankRaster(bare)) return { ...seen, items, painted };
       const picture = dpi < LEAST_DPI ? scaledCopy(drawn.canvas, dpi / LEAST_DPI) : drawn.canvas;
@@ -186,7 +196,9 @@ export async function readPageLayers(
         const { corners } = glyphBoxOf(icon, seen.height, 1);
         return boundingBox(corners.map(([x, y]) => [x, seen.height - y]));
       });
-      const areas = await readPaintedAreas(barePage, seen.matrix);
+      const areas = (await readPaintedAreas(barePage, seen.matrix))?.filter(
+        (area) => !seen.strikes.some((line) => isOnLine(area, line)),
+      );
       const pictured = { areas: areas && [...areas, ...signs], background: await encodeCanvas(picture, 'image/png') };
       return { ...seen, items, painted, bands, ...pictured };
     });

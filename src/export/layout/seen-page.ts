@@ -17,6 +17,8 @@ import type { EngineFont } from './fonts/export-fonts.ts';
 export interface SeenItem extends PageTextItem {
   /** Made bold by an outline. */
   heavy?: boolean;
+  /** A line runs through it. */
+  struck?: boolean;
 }
 
 export interface SeenPage {

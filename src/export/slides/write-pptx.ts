@@ -58,11 +58,11 @@ function rectangleXml(box: ReturnType<typeof paragraphBox>, degrees: number, { s
 <a:prstGeom prst="rect"><a:avLst/></a:prstGeom>`;
 }
 
-function runXml({ text, size, color, font, bold, italic, spacing, rise }: StyledRun, scale: number): string {
+function runXml({ text, size, color, font, bold, italic, spacing, rise, struck }: StyledRun, scale: number): string {
   const typeface = escapeXml(font);
   const fullSize = rise ? size / RAISED_SHARE : size;
   const look = `<a:rPr lang="de-DE" sz="${clamp(Math.round(fullSize * scale * 100), 100, 400_000)}"\
-${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''} kern="0"${spacing ? ` spc="${Math.floor(spacing * scale * 100 + 1e-6)}"` : ''}\
+${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${struck ? ' strike="sngStrike"' : ''} kern="0"${spacing ? ` spc="${Math.floor(spacing * scale * 100 + 1e-6)}"` : ''}\
 ${rise ? ` baseline="${Math.round((100_000 * rise) / fullSize)}"` : ''} dirty="0">\
 <a:solidFill><a:srgbClr val="${color}"/></a:solidFill><a:latin typeface="${typeface}"/><a:cs typeface="${typeface}"/></a:rPr>`;
   const lines = text.split('\n');

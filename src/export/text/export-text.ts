@@ -32,6 +32,8 @@ import { withEntriesInPlace } from './entries-in-place.ts';
 import { flowBlocks } from './flow-blocks.ts';
 import { LeftOut } from './left-out.ts';
 import { readFlowPageWithBullets, readLineItems } from './read-flow-page.ts';
+import { strikeOutComments } from './strike-out-comments.ts';
+import { type StruckRow, withStruckWords } from './struck-rows.ts';
 import { struckWords } from './struck-words.ts';
 import { joinPartedCells } from './tables/parted-cells.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
@@ -76,17 +78,20 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
     const runningKeys = await sampleRunningLines(proxy, readLineItems);
     const leftOut = new LeftOut();
     const heights: number[] = [];
+    const struck: StruckRow[] = [];
     const pages = await mapPages(proxy, job, async (page) => {
       heights.push(page.getViewport({ scale: 1 }).height);
       const ownCount = await countOwnItems(page, own === proxy ? undefined : own, typed?.get(page.pageNumber));
-      return readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut, ownCount });
+      const barriers = rulingsOf?.(page.pageNumber);
+      return readFlowPageWithBullets(page, { runningKeys, barriers, leftOut, ownCount, struck });
     });
     const hasText = (page: (typeof pages)[number]) => page.some((stretch) => stretch.length > 0);
     leftOut.noteTextless(
       pages.map((page, index) => ({ pageNumber: job.pageNumbers[index], hasText: hasText(page) })),
       scans,
     );
-    const blocks = await flowBlocks(joinPartedCells(pages), leftOut, heights);
+    const plain = await flowBlocks(joinPartedCells(pages), leftOut, heights);
+    const blocks = withStruckWords(plain, struck, (text) => leftOut.note('Durchstreichung', text));
     const { write, type } = FLOW_FORMATS[format];
     return {
       name: `${job.baseName}.${format}`,
@@ -117,7 +122,10 @@ export async function plainPageText(
     ...item,
     transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
   }));
-  for (const text of leftOut ? struckWords(seen, strokes) : []) leftOut?.note('Durchstreichung', text);
+  if (leftOut) {
+    const lines = [...strokes, ...(await strikeOutComments(page, matrix))];
+    for (const text of struckWords(seen, lines)) leftOut.note('Durchstreichung', text);
+  }
   const { items: ticked, ownCount } = withTypedTicks(seen, await countOwnItems(page, own, typed));
   const inPlace = withInitialsInPlace(
     withCaptionsInPlace(ticked.slice(0, ownCount), await readTickFields(page, matrix)),

@@ -27,6 +27,8 @@ import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
 import { stretchesOf, withOtherRedDigits } from './red-numbers.ts';
 import { redPrint } from './scanned-red.ts';
+import { strikeOutComments } from './strike-out-comments.ts';
+import { type StruckRow, struckRows } from './struck-rows.ts';
 import { struckWords, withoutStrikes } from './struck-words.ts';
 import { aroundUnknownSigns } from './unknown-signs.ts';
 
@@ -70,9 +72,17 @@ export async function readFlowPageWithBullets(
     barriers,
     leftOut,
     ownCount,
-  }: { runningKeys: ReadonlySet<string>; barriers?: Barriers; leftOut: LeftOut; ownCount?: number },
+    struck,
+  }: {
+    runningKeys: ReadonlySet<string>;
+    barriers?: Barriers;
+    leftOut: LeftOut;
+    ownCount?: number;
+    /** Gets the rows with struck words. */
+    struck: StruckRow[];
+  },
 ): Promise<FlowPage> {
-  const text = await readPageText(page, barriers, leftOut, { inFormulas: withFormulasInLine, ownCount });
+  const text = await readPageText(page, barriers, leftOut, { inFormulas: withFormulasInLine, ownCount, struck });
   const shapes = [...text.shapes, ...iconBullets(text.icons)];
   return flowPageOf(
     { ...text, items: withDrawnBullets(withDrawnGaps(text.items, text.strokes), shapes) },
@@ -86,7 +96,11 @@ async function readPageText(
   page: PDFPageProxy,
   barriers?: Barriers,
   leftOut?: LeftOut,
-  { inFormulas = (items) => items, ownCount }: { inFormulas?: typeof withFormulasInLine; ownCount?: number } = {},
+  {
+    inFormulas = (items) => items,
+    ownCount,
+    struck,
+  }: { inFormulas?: typeof withFormulasInLine; ownCount?: number; struck?: StruckRow[] } = {},
 ) {
   const isHeavy = await readHeavyTexts(page);
   const fonts = await readFonts(page, (await readTextContent(page)).items);
@@ -103,7 +117,11 @@ async function readPageText(
   const boxes = [...ticks.drawn, ...ticks.fields];
   for (const text of aroundUnknownSigns(withoutRecognised(seen.icons, seen.items), items, boxes))
     leftOut?.note('Unlesbares Zeichen', text);
-  for (const text of leftOut ? struckWords(seen.items, strokes) : []) leftOut?.note('Durchstreichung', text);
+  if (struck) {
+    const lines = [...strokes, ...(await strikeOutComments(page, seen.matrix))];
+    struck.push(...struckRows(withDrawnEuros(seen.items, strokes), lines));
+  }
+  for (const text of leftOut && !struck ? struckWords(seen.items, strokes) : []) leftOut?.note('Durchstreichung', text);
   if (holdUnknownWords([...seen.icons, ...seen.items])) leftOut?.noteUnreadable(page.pageNumber);
   const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));
   return {

@@ -7,7 +7,9 @@ import { letterStops } from '../../pdf/text/text-item-quad.ts';
 import { itemSize } from '../layout/seen-page.ts';
 
 /** Of the text's size: how high the line stands above the baseline, how thick it may be, and how short. */
-const [LOWEST, HIGHEST, THICKEST, SHORTEST] = [0.15, 0.45, 0.15, 0.5];
+const [LOWEST, HIGHEST, THICKEST, SHORTEST] = [0.15, 0.45, 0.15, 0.45];
+/** In points; TeX strikes out each word and each blank by itself. */
+const SAME_LINE = 0.3;
 /** A line of a table or a drawing reaches beyond the words that it happens to cross. */
 const LEAST_COVERED = 0.6;
 /** Of the text's size: the "un" alone may be struck out of "unwiderruflich". Where letters stand is only known roughly. */
@@ -34,7 +36,10 @@ function wordsThrough(level: readonly PageTextItem[], { x1, y1, x2, y2 }: Box): 
     if (height < LOWEST * size || height > HIGHEST * size || x2 < x || x1 > x + item.width) continue;
     const stops = letterStops(item);
     for (const { 0: text, index: start } of item.str.matchAll(/\S+/g)) {
-      const end = start + text.length;
+      const last = start + text.length - 1;
+      // The comma behind a struck word still counts.
+      const isMarkFree = text.length > 1 && /[.,;:!?]$/.test(text) && x + stops[last] * item.width > x2 - 0.05 * size;
+      const end = isMarkFree ? last : last + 1;
       const [from, to] = [stops[start] * item.width, stops[end] * item.width];
       const covered = Math.min(x + to, x2) - Math.max(x + from, x1);
       if (covered > Math.min((to - from) / 2, PART_OF_WORD * size))
@@ -64,10 +69,50 @@ export function withoutStrikes(rulings: Barriers, items: readonly PageTextItem[]
   return { ...rulings, horizontal: rulings.horizontal.filter((ruling) => !isStrike(ruling)) };
 }
 
-export function struckWords(items: readonly PageTextItem[], strokes: readonly Box[]): string[] {
-  return struckLines(items, strokes).flatMap((words) => {
-    const text = words.map(({ item, start, end }) => item.str.slice(start, end)).join(' ');
-    // An underline runs through the small figures below the line, as in "H₂O".
-    return /[\p{L}\p{N}].*[\p{L}\p{N}]/u.test(text) ? [text] : [];
+/** Lines that are drawn one after the other and touch as one. */
+function joinStrokes(strokes: readonly Box[]): Box[] {
+  const joined: Box[] = [];
+  for (const stroke of strokes) {
+    const last = joined.at(-1);
+    const isLevel = last && Math.abs(last.y1 - stroke.y1) < SAME_LINE && Math.abs(last.y2 - stroke.y2) < SAME_LINE;
+    if (isLevel && stroke.x1 > last.x1 && stroke.x1 < last.x2 + SAME_LINE) last.x2 = Math.max(last.x2, stroke.x2);
+    else joined.push({ ...stroke });
+  }
+  return joined;
+}
+
+/** An underline runs through the small figures below the line, as in "H₂O". */
+function isLowered({ item, x }: StruckWord, items: readonly PageTextItem[]): boolean {
+  const size = itemSize(item);
+  return items.some((other) => {
+    const [left, baseline] = other.transform.slice(4);
+    const isBeside = x - left - other.width < size && left - x - item.width < size;
+    return (
+      isBeside && itemSize(other) > 1.1 * size && baseline > item.transform[5] && baseline < item.transform[5] + size
+    );
   });
+}
+
+interface Strike {
+  /** A line, in pieces or as a whole. */
+  line: Box;
+  words: StruckWord[];
+}
+
+/** The lines through words that no longer count. The line of a drawn "€" runs through its "C". */
+export function findStrikes(items: readonly PageTextItem[], strokes: readonly Box[]): Strike[] {
+  const level = levelTexts(items);
+  return joinStrokes(strokes).flatMap((line) => {
+    const words = wordsThrough(level, line);
+    const text = words.map(({ item, start, end }) => item.str.slice(start, end)).join('');
+    const letters = text.match(/[\p{L}\p{N}\p{Sc}]/gu) ?? [];
+    const isStruck = letters.length > 1 || (/^[^C]$/i.test(letters[0] ?? '') && !isLowered(words[0], items));
+    return isStruck ? [{ line, words }] : [];
+  });
+}
+
+export function struckWords(items: readonly PageTextItem[], strokes: readonly Box[]): string[] {
+  return findStrikes(items, strokes).map(({ words }) =>
+    words.map(({ item, start, end }) => item.str.slice(start, end)).join(' '),
+  );
 }

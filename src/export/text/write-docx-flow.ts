@@ -15,6 +15,7 @@ import {
   TEXT_SIZE,
   tableMeasures,
 } from './flow-text.ts';
+import { struckPieces } from './struck-rows.ts';
 
 const sectionXml = ({ isLandscape }: FlowPage) => `<w:sectPr>\
 <w:pgSz ${isLandscape ? 'w:w="16838" w:h="11906" w:orient="landscape"' : 'w:w="11906" w:h="16838"'}/>\
@@ -34,6 +35,14 @@ const TABLE_BORDERS = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
   .map((side) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="BCC4D2"/>`)
   .join('');
 
+function runsXml(text: string, { bold = '', size = '' } = {}): string {
+  const runs = struckPieces(text).map(({ text: piece, isStruck }) => {
+    const look = `${bold}${isStruck ? '<w:strike/>' : ''}${size}`;
+    return `<w:r>${look && `<w:rPr>${look}</w:rPr>`}${signedTextXml(piece)}</w:r>`;
+  });
+  return runs.join('');
+}
+
 /** Word needs a paragraph behind a table, or it joins the next one to it. */
 function tableXml(table: FlowTable, page: FlowPage): string {
   const { shares, size } = tableMeasures(table, page);
@@ -41,7 +50,7 @@ function tableXml(table: FlowTable, page: FlowPage): string {
   const widths = shares.map((share) => Math.round((share * page.width) / 1000));
   const rows = table.rows.map((_, index) => {
     const isHeader = index < table.headerRows;
-    const look = `${isHeader ? '<w:b/>' : ''}${smaller}`;
+    const look = { bold: isHeader ? '<w:b/>' : '', size: smaller };
     const cells = cellsOfRow(table, index).flatMap(({ text, column, coveredBy, ...own }) => {
       if (coveredBy && (coveredBy.row === index || coveredBy.column !== column)) return [];
       const { rows: down, columns } = coveredBy ?? own;
@@ -50,7 +59,7 @@ function tableXml(table: FlowTable, page: FlowPage): string {
 ${down > 1 ? `<w:vMerge w:val="${coveredBy ? 'continue' : 'restart'}"/>` : ''}`;
       return `<w:tc><w:tcPr><w:tcW w:w="${width}" w:type="dxa"/>${merge}</w:tcPr>\
 <w:p><w:pPr><w:spacing w:before="40" w:after="40" w:line="240" w:lineRule="auto"/></w:pPr>\
-${text && `<w:r>${look && `<w:rPr>${look}</w:rPr>`}${signedTextXml(text)}</w:r>`}</w:p></w:tc>`;
+${runsXml(text, look)}</w:p></w:tc>`;
     });
     return `<w:tr>${isHeader ? '<w:trPr><w:tblHeader/></w:trPr>' : ''}${cells.join('')}</w:tr>`;
   });
@@ -64,7 +73,7 @@ function flowBlockXml(block: FlowBlock, page: FlowPage): string {
   const { kind, level = 1, depth = 0, text } = block;
   const style = { heading: `Heading${level}`, item: 'ListItem', paragraph: '' }[kind];
   const indent = depth > 0 ? `<w:ind w:left="${360 * (depth + 1)}" w:hanging="360"/>` : '';
-  return `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/>${indent}</w:pPr>`}<w:r>${signedTextXml(text)}</w:r></w:p>`;
+  return `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/>${indent}</w:pPr>`}${runsXml(text)}</w:p>`;
 }
 
 export async function writeDocxFlow({ title, lang, blocks }: FlowTextDocument, created?: Date): Promise<Uint8Array> {

@@ -3,6 +3,7 @@
 import { escapeXml } from '../../formats/xml.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
 import { cellsOfRow, type FlowBlock, type FlowTable, type FlowTextDocument, withSigns } from './flow-text.ts';
+import { struckPieces } from './struck-rows.ts';
 
 const STYLE = `body { max-width: 68ch; margin: 2rem auto; padding: 0 1rem; font: 1.05rem/1.65 system-ui, sans-serif; color: #182236; }
 h1, h2, h3 { line-height: 1.25; margin: 1.6em 0 0.5em; }
@@ -11,7 +12,13 @@ p.item { padding-left: 1.2em; text-indent: -1.2em; margin-bottom: 0.4em; }
 table { border-collapse: collapse; margin: 0 0 1.2em; line-height: 1.4; }
 th, td { border: 1px solid #bcc4d2; padding: 0.25em 0.6em; text-align: left; vertical-align: top; }`;
 
-const textHtml = (text: string) => withSigns(escapeXml(text), '&emsp;', '<br>');
+const textHtml = (text: string) =>
+  struckPieces(text)
+    .map(({ text: piece, isStruck }) => {
+      const html = withSigns(escapeXml(piece), '&emsp;', '<br>');
+      return isStruck ? `<s>${html}</s>` : html;
+    })
+    .join('');
 
 function tableHtml(table: FlowTable): string {
   const lines = table.rows.map((_, index) => {

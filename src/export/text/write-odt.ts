@@ -15,6 +15,7 @@ import {
   tableMeasures,
   withSigns,
 } from './flow-text.ts';
+import { struckPieces } from './struck-rows.ts';
 
 export const ODT_TYPE = 'application/vnd.oasis.opendocument.text';
 
@@ -25,7 +26,13 @@ xmlns:table="${ODF}:table:1.0" \
 xmlns:fo="${ODF}:xsl-fo-compatible:1.0" xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:meta="${ODF}:meta:1.0" \
 office:version="1.3"`;
 
-const textXml = (text: string) => withSigns(escapeXml(text), '<text:tab/>', '<text:line-break/>');
+const textXml = (text: string) =>
+  struckPieces(text)
+    .map(({ text: piece, isStruck }) => {
+      const xml = withSigns(escapeXml(piece), '<text:tab/>', '<text:line-break/>');
+      return isStruck ? `<text:span text:style-name="Durchgestrichen">${xml}</text:span>` : xml;
+    })
+    .join('');
 
 function tableXml(table: FlowTable, name: string, page: FlowPage): string {
   const { shares, size } = tableMeasures(table, page);
@@ -119,6 +126,8 @@ function stylesXml(lang: string, { isLandscape }: FlowPage): string {
 <style:text-properties style:font-name="Arial" fo:font-family="Arial" fo:font-size="${TEXT_SIZE}pt" \
 fo:language="${escapeXml(language)}"${country ? ` fo:country="${country}"` : ''}/></style:default-style>\
 <style:style style:name="Standard" style:family="paragraph"/>\
+<style:style style:name="Durchgestrichen" style:family="text">\
+<style:text-properties style:text-line-through-style="solid" style:text-line-through-type="single"/></style:style>\
 ${styleXml('Text body', 'fo:margin-bottom="0.25cm" fo:line-height="130%"')}\
 ${styleXml('List Item', 'fo:margin-left="0.6cm" fo:text-indent="-0.6cm" fo:margin-bottom="0.12cm"')}\
 ${styleXml('Table Contents', 'fo:margin-bottom="0cm"')}\

@@ -14,6 +14,7 @@ import {
   tableMeasures,
   withSigns,
 } from './flow-text.ts';
+import { struckPieces } from './struck-rows.ts';
 
 const LANDSCAPE = '\\paperw16838\\paperh11906\\landscape\\margl1417\\margr1417';
 
@@ -27,7 +28,13 @@ function formatOf({ kind, level = 1, depth = 0 }: FlowTextBlock): string {
   return kind === 'item' ? `\\li${360 * (depth + 1)}\\fi-360\\sa80` : '\\sa180';
 }
 
-const textRtf = (text: string) => withSigns(escapeRtf(text), '\\tab ', '\\line ');
+const textRtf = (text: string) =>
+  struckPieces(text)
+    .map(({ text: piece, isStruck }) => {
+      const rtf = withSigns(escapeRtf(piece), '\\tab ', '\\line ');
+      return isStruck ? `{\\strike ${rtf}}` : rtf;
+    })
+    .join('');
 
 /** Every cell of a merged one says whether it begins it or goes on with it, across and down. */
 function mergeRtf({ column, rows, columns, coveredBy }: ReturnType<typeof cellsOfRow>[number], row: number): string {

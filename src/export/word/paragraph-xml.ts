@@ -27,10 +27,10 @@ export function signedTextXml(text: string): string {
     .join('');
 }
 
-function layoutRunXml({ text, font, bold, italic, color, size, spacing = 0, scale, rise }: StyledRun): string {
+function layoutRunXml({ text, font, bold, italic, color, size, spacing = 0, scale, rise, struck }: StyledRun): string {
   const halfPoints = Math.min(LARGEST_HALF_POINTS, Math.max(2, size * 2));
   const letterSpacing = twips(spacing);
-  return `<w:r><w:rPr>${fontsXml(font)}${bold ? '<w:b/><w:bCs/>' : ''}${italic ? '<w:i/><w:iCs/>' : ''}\
+  return `<w:r><w:rPr>${fontsXml(font)}${bold ? '<w:b/><w:bCs/>' : ''}${italic ? '<w:i/><w:iCs/>' : ''}${struck ? '<w:strike/>' : ''}\
 <w:color w:val="${color}"/>${letterSpacing ? `<w:spacing w:val="${letterSpacing}"/>` : ''}\
 ${scale ? `<w:w w:val="${scale}"/>` : ''}${rise ? `<w:position w:val="${2 * rise}"/>` : ''}\
 <w:sz w:val="${halfPoints}"/><w:szCs w:val="${halfPoints}"/>${RIGHT_TO_LEFT.test(text) ? '<w:rtl/>' : ''}</w:rPr>\

@@ -3,32 +3,10 @@
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { readPaintedBoxes } from '../../export/layout/painted-boxes.ts';
 import { seenMatrix } from '../../export/layout/seen-page.ts';
+import { strikeOutComments } from '../../export/text/strike-out-comments.ts';
 import { type StruckWord, struckLines } from '../../export/text/struck-words.ts';
-import { type Matrix, multiplyMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
-import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { isSeen } from '../../pdf/text/typed-text.ts';
-
-interface Comment {
-  subtype?: string;
-  annotationFlags?: number;
-  /** Eight numbers for each line of text. */
-  quadPoints?: ArrayLike<number> | null;
-}
-
-/** Through the middle of the text that they mark. */
-async function strikeOutComments(page: PDFPageProxy, matrix: Matrix): Promise<Box[]> {
-  const comments = (await page.getAnnotations()) as Comment[];
-  return comments.flatMap((comment) => {
-    if (comment.subtype !== 'StrikeOut' || !isSeen(comment)) return [];
-    const numbers = Array.from(comment.quadPoints ?? []);
-    return Array.from({ length: Math.floor(numbers.length / 8) }, (_, quad): Box => {
-      const corner = (at: number) => transformPoint(matrix, [numbers[8 * quad + at], numbers[8 * quad + at + 1]]);
-      const { x1, y1, x2, y2 } = boundingBox([corner(0), corner(2), corner(4), corner(6)]);
-      return { x1, y1: (y1 + y2) / 2, x2, y2: (y1 + y2) / 2 };
-    });
-  });
-}
 
 interface Piece {
   text: string;

@@ -201,6 +201,16 @@ export function roomOfNumber(runs: readonly StyledRun[]): number {
   return NUMBER.test(runs.map(({ text }) => text).join('')) ? ROOM_OF_NUMBERS * runs[0].size : 0;
 }
 
+/** Blanks are written with the word behind them, and that before struck words would be struck too. */
+function withFreeBlanks(runs: readonly StyledRun[]): StyledRun[] {
+  return runs.flatMap((run, index) => {
+    const blank = run.struck && !runs[index - 1]?.struck ? /^ */.exec(run.text)![0] : '';
+    if (!blank) return run;
+    const { struck: _, ...free } = run;
+    return [{ ...free, text: blank }, ...(run.text === blank ? [] : [{ ...run, text: run.text.slice(blank.length) }])];
+  });
+}
+
 export function layoutRuns(
   paragraph: PlacedParagraph,
   align: Alignment,
@@ -283,7 +293,7 @@ export function layoutRuns(
   slack = Math.max(0, slack);
   const box = { lines: paragraph.lines.length, width: edge - start + slack };
   return {
-    runs: target === 'slides' ? joinDividedWords(runs, box, measure) : runs,
+    runs: withFreeBlanks(target === 'slides' ? joinDividedWords(runs, box, measure) : runs),
     tabs: mergeTabStops(stops),
     slack,
   };

@@ -32,6 +32,7 @@ export interface StyledRun extends ExportFont, TextFit {
   color: string;
   /** Above the baseline, in points. */
   rise?: number;
+  struck?: boolean;
 }
 
 export interface PlacedParagraph extends PlacedBlock {
@@ -292,7 +293,7 @@ export function runOf(item: InkedItem, text: string): StyledRun {
   const inHalves = (points: number) => Math.round(points * 2) / 2;
   const rise = inHalves(item.mark?.rise ?? 0);
   const size = Math.max(0.5, inHalves(item.mark?.size ?? itemSize(item)));
-  return { text, size, color: item.color, ...item.font, ...(rise && { rise }) };
+  return { text, size, color: item.color, ...item.font, ...(rise && { rise }), ...(item.struck && { struck: true }) };
 }
 
 /** The run joins the last one when it looks the same. */
@@ -300,7 +301,9 @@ export function appendRun(runs: StyledRun[], run: StyledRun): void {
   const last = runs.at(-1);
   const looksSame =
     last &&
-    (['font', 'bold', 'italic', 'size', 'color', 'scale', 'rise'] as const).every((key) => last[key] === run[key]) &&
+    (['font', 'bold', 'italic', 'size', 'color', 'scale', 'rise', 'struck'] as const).every(
+      (key) => last[key] === run[key],
+    ) &&
     last.spacing === run.spacing;
   if (looksSame) last.text += run.text;
   else runs.push(run);

@@ -9,8 +9,13 @@ test('a C with two lines across it is a euro sign, and no other C', () => {
     transform: [10, 0, 0, 10, x, y],
     letterStops: Array.from({ length: str.length + 1 }, (_, index) => index / str.length),
   });
-  const items = [item('12,50 C je CD', 50, 700), item('Class C', 50, 680)];
+  const items = [item('12,50 C je CD', 50, 700), item('Class C', 50, 680), item('9 C', 50, 660)];
   // The last two run below a whole text.
   const strokes = [stroke(79.5, 704.3), stroke(79.5, 702.8, 4.6), stroke(50, 683, 60), stroke(50, 684, 60)];
-  expect(withDrawnEuros(items, strokes).map(({ str }) => str)).toEqual(['12,50 € je CD', 'Class C']);
+  const struck = [stroke(59.5, 664.3), stroke(59.5, 662.8, 4.6), stroke(59, 662.9, 6)];
+  expect(withDrawnEuros(items, [...strokes, ...struck]).map(({ str }) => str)).toEqual([
+    '12,50 € je CD',
+    'Class C',
+    '9 €',
+  ]);
 });

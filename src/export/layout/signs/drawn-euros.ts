@@ -25,7 +25,8 @@ export function withDrawnEuros<Item extends PageTextItem>(items: readonly Item[]
         const isOn = Math.abs(line.x1 - left) < NEAR * size && reach > 0.5 && reach < 1.3;
         return isOn && height > 0.2 && height < 0.5;
       });
-      return across.length === 2;
+      // A third one strikes it out.
+      return across.length === 2 || across.length === 3;
     };
     return { ...item, str: item.str.replace(/C/g, (letter, index: number) => (isCrossed(index) ? '€' : letter)) };
   });
