@@ -53,6 +53,11 @@ test.each([
     [`p ${FULL} ${FULL}`, `p ${FULL} ${FULL}`],
   ],
   [
+    'goes on behind bold words that began in the line above',
+    [row(700, FULL), row(688, `${FULL}.`, { bold: true }), row(676, 'Und weiter.')],
+    [`p ${FULL} ${FULL}. Und weiter.`],
+  ],
+  [
     'may have double spacing',
     [row(700, FULL), row(676, FULL), row(652, 'und Schluss.')],
     [`p ${FULL} ${FULL} und Schluss.`],
@@ -232,6 +237,14 @@ test('a sentence goes on across pages, without page numbers and headers', async 
   pages[1][0][1] = row(700, FULL.toLowerCase());
   const small = FULL.toLowerCase();
   expect(await shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
+});
+
+test('the items of a list stay apart where a page ends between them', async () => {
+  const pages = [
+    page(row(700, `a) ${FULL}`), row(688, 'zahlt, oder', { left: 65 })),
+    page(row(700, 'b) der Vertrag endet.')),
+  ];
+  expect(await shown(...pages)).toEqual([`i a)\t${FULL} zahlt, oder`, 'i b)\tder Vertrag endet.']);
 });
 
 test('a date goes on across pages, as a sentence does that ends with its day', async () => {

@@ -175,6 +175,8 @@ function goesOn(
   // A raised number or a sign of another font can make the line that holds it higher.
   const isInSentence =
     wordCount(last) >= RUNNING_WORDS && !SENTENCE_END.test(last.text) && !endsEarly(last, next, edge);
+  // Bold words that begin in one line and fill the next one are no heading.
+  const isInPlainText = last.bold && block.length > 1 && !block[block.length - 2].bold;
   const more = distance / last.size - usual;
   const isUsual = Math.abs(more) < SAME_PITCH * usual || (more > 0 && more < HIGHER_BY_MARK && RAISED.test(next.text));
   const isSpaced =
@@ -192,7 +194,7 @@ function goesOn(
     !isBehindList &&
     !(TO_FILL_IN.test(last.text) && !/^\p{Ll}/u.test(next.text)) &&
     !isNextClause(block[0].text, next.text) &&
-    (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&
+    (last.bold === next.bold || (!endsEarly(last, next, edge) && (!SENTENCE_END.test(last.text) || isInPlainText))) &&
     !(PERIOD_START.test(next.text) && PERIOD_START.test(block[0].text)) &&
     !isItemStart(next, last, edge)
   );
@@ -399,6 +401,9 @@ function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boo
   const day = ENDS_WITH_DAY.exec(last.text);
   if (day && DATE_START.test(`${day[0]} ${next.text}`)) return true;
   if (SENTENCE_END.test(last.text)) return goesOnInItem(lines, next, edge);
+  // As "b) die Nebenkosten" below "a) die Miete,".
+  if (startsItem(lines[0].text) && isItemStart(next, undefined, edge) && !partAbbreviation(last.text, next.text))
+    return false;
   if (/^\p{Ll}/u.test(next.text) && lines.length > 1) return true;
   if (CAPTION.test(next.text)) return false;
   const isLong = wordCount(next) > 3 || next.text.length >= LONG_WORD;
