@@ -78,6 +78,7 @@ export function findParagraphLines(lines: readonly TextLine[], line: TextLine, b
     const [above, below] = [candidates[upper], candidates[upper + 1]];
     if (!mayJoin(above, below, { size: line.size, pitch, leftEdge, widest, barriers })) return false;
     if (NUMBER_ALONE.test(below.line.text) && hasTextBehind(lines, below.line)) return false;
+    if (beginsIndented(above, below, candidates[upper + 2])) return false;
     const isBetweenSentences = ENDS_SENTENCE.test(above.line.text) && BEGINS_SENTENCE.test(below.line.text);
     const slack = isBetweenSentences ? SENTENCE_SLACK : PITCH_SLACK;
     if ((isBetweenSentences || pitch === undefined) && belongsElsewhere(candidates, upper, line.size, slack, barriers))
@@ -135,6 +136,21 @@ function belongsElsewhere(
     const widest = Math.max(above.line.width, below.line.width);
     return mayJoin(above, below, { size, pitch: undefined, leftEdge: undefined, widest, barriers });
   });
+}
+
+/**
+ * Whether a paragraph begins with an indent below one that is a single line, such as a salutation: both begin at the same
+ * place, and only the line below them shows the indent.
+ */
+function beginsIndented(above: PlacedLine, line: PlacedLine, next: PlacedLine | undefined): boolean {
+  if (!next || LIST_MARKER_PATTERN.test(next.line.text) || next.line.startsItem) return false;
+  const { size, text } = line.line;
+  const indent = line.left - next.left;
+  const pitches = [above.baseline - line.baseline, line.baseline - next.baseline];
+  const isEven = Math.abs(pitches[0] - pitches[1]) < SENTENCE_SLACK * size && pitches[1] < 1.75 * size;
+  const goesOn = !ENDS_SENTENCE.test(text) && line.right > next.right - size;
+  const isOneLine = Math.abs(above.left - line.left) < 0.1 * size && above.right < line.right - size;
+  return isOneLine && isEven && goesOn && indent > 0.8 * size && indent < 3 * size;
 }
 
 interface ParagraphSoFar {

@@ -127,6 +127,18 @@ describe('findParagraphLines', () => {
     expect(paragraphOf(items, 4)).toEqual(['weiter weg']);
   });
 
+  it('begins with an indent, also below a single line that has the same', () => {
+    const letter = [
+      item('Sehr geehrte Frau Alt,', 118, 100, { width: 120 }),
+      item('vielen Dank für Ihren', 118, 88, { width: 282 }),
+      item('Brief aus dem Urlaub', 100, 76, wide),
+      item('an der See.', 100, 64, { width: 60 }),
+    ];
+    const texts = letter.map(({ str }) => str);
+    expect(paragraphOf(letter, 0)).toEqual(texts.slice(0, 1));
+    for (const index of [1, 2, 3]) expect(paragraphOf(letter, index)).toEqual(texts.slice(1));
+  });
+
   it.each([
     ['a short last line', item('Ende hier.', 100, 88, { width: 150 }), item('Neu', 100, 76, wide), 2],
     ['a list marker', item('mehr Text', 100, 88, wide), item('• Punkt', 100, 76, wide), 2],
