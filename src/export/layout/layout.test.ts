@@ -110,6 +110,15 @@ test.each([
 });
 
 test.each([
+  ['a list', [item('•', 50, 700), item('Ein Punkt, der hier endet.', 68, 700)]],
+  ['a clause', [item('1.2 Eine Klausel, die hier nicht endet, sondern', 50, 712), item('erst darunter.', 70, 700)]],
+])('text below %s is a paragraph of its own', (_, above) => {
+  const start = item('Der Vertrag beginnt mit einer Zeile, die ganz bis an den Rand reicht.', 50, 740);
+  const last = paragraphsOf(start, ...above, item('Ulm, am 4. März', 50, 688)).at(-1);
+  expect(last?.runs.map(({ text }) => text).join('')).toBe('Ulm, am 4. März');
+});
+
+test.each([
   ['a divided word', linesOf('die lange Liefe-', 'rung'), 'die lange Liefe\u00adrung'],
   ['a word left out', linesOf('alle Ein-', 'und Ausgänge'), 'alle Ein- und Ausgänge'],
   ['a word that has a hyphen', linesOf('any cereal-', 'based food'), 'any cereal-based food'],

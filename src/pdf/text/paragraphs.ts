@@ -79,6 +79,7 @@ export function findParagraphLines(lines: readonly TextLine[], line: TextLine, b
     if (!mayJoin(above, below, { size: line.size, pitch, leftEdge, widest, barriers })) return false;
     if (NUMBER_ALONE.test(below.line.text) && hasTextBehind(lines, below.line)) return false;
     if (beginsIndented(above, below, candidates[upper + 2])) return false;
+    if (endsItem(above, below, candidates)) return false;
     const isBetweenSentences = ENDS_SENTENCE.test(above.line.text) && BEGINS_SENTENCE.test(below.line.text);
     const slack = isBetweenSentences ? SENTENCE_SLACK : PITCH_SLACK;
     if ((isBetweenSentences || pitch === undefined) && belongsElsewhere(candidates, upper, line.size, slack, barriers))
@@ -151,6 +152,16 @@ function beginsIndented(above: PlacedLine, line: PlacedLine, next: PlacedLine | 
   const goesOn = !ENDS_SENTENCE.test(text) && line.right > next.right - size;
   const isOneLine = Math.abs(above.left - line.left) < 0.1 * size && above.right < line.right - size;
   return isOneLine && isEven && goesOn && indent > 0.8 * size && indent < 3 * size;
+}
+
+/** Whether an item or clause ends, as the next word would have had room, and other text goes on left of its own. */
+function endsItem(above: PlacedLine, below: PlacedLine, column: readonly PlacedLine[]): boolean {
+  const { size, text, startsItem } = above.line;
+  if (!startsItem && above.left - below.left < 0.5 * size) return false;
+  if (!ENDS_SENTENCE.test(text) || !BEGINS_SENTENCE.test(below.line.text)) return false;
+  const edge = Math.max(...column.map(({ right }) => right));
+  const [word] = below.line.text.trim().split(/\s/);
+  return above.right + (word.length / below.line.text.length) * below.line.width + size < edge;
 }
 
 interface ParagraphSoFar {
