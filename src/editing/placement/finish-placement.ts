@@ -33,6 +33,7 @@ import { tellStrayLetters } from '../text-editors/stray-letters.ts';
 import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
 import { isSameRow, nextGroup, rowOf, withWholeEntries } from './letter-row.ts';
+import { bringPlaceIntoSight } from './place-in-sight.ts';
 import { inItsPlace, settlePlacement, tickTyped } from './sought-place.ts';
 import {
   type PlacementRecord,
@@ -204,7 +205,11 @@ async function openNextPlace(left: PlacementRecord, direction: NextPlace, isAwai
   const isWanted = () => textPlacementStore.getState().serial === serial && isAwaited();
   const entry = direction === 'left' && (await entryBefore(from));
   if (!isWanted()) return;
-  if (entry) return textPlacementStore.getState().set(entry);
+  const show = (place: TextPlacement) => bringPlaceIntoSight(place.documentId, place);
+  if (entry) {
+    show(entry);
+    return textPlacementStore.getState().set(entry);
+  }
   const record = getDocument(from.documentId);
   const slots = record && (await loadTypingSlots(record, from.page).catch(() => null));
   if (!isWanted()) return;
@@ -214,7 +219,10 @@ async function openNextPlace(left: PlacementRecord, direction: NextPlace, isAwai
   const place = group
     ? placementForSlot(from.documentId, from.page, group)
     : slots && nextPlace({ ...slots, slots: withWholeEntries(slots.slots, texts ?? []) }, from, direction);
-  if (place) return openPlace(place);
+  if (place) {
+    show(place);
+    return openPlace(place);
+  }
   if (hasTypedLetters()) tellStrayLetters();
   missTypeAhead();
 }
