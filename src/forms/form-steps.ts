@@ -25,13 +25,7 @@ const STEPS = {
       return cut;
     },
   },
-  clear: {
-    label: 'Formular zurücksetzen',
-    change: async (pdf: PDFDocument) => {
-      await clearForm(pdf);
-      return [];
-    },
-  },
+  clear: { label: 'Formular zurücksetzen', change: clearForm },
 };
 
 /** `report` gets these names once the step is done. */

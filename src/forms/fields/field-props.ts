@@ -83,6 +83,11 @@ function setColor(widget: PDFDict, key: 'BC' | 'BG', color: Rgb | null): void {
   if (color && key === 'BC' && borderWidthOf(widget) === 0) ownDict(widget, 'BS').set(pdfName('W'), PDFNumber.of(1));
 }
 
+function keepAsDefault(node: PDFDict): void {
+  const value = node.get(pdfName('V'));
+  if (value) node.set(pdfName('DV'), value);
+}
+
 function setFontSize(doc: PDFDocument, dict: PDFDict, size: number): void {
   const appearance = defaultAppearance(doc, dict);
   const resized = PDFString.of(escapePdfString(appearance.replace(FONT_SIZE, String(size))));
@@ -113,6 +118,8 @@ export async function writeFieldProps(doc: PDFDocument, name: string, changes: P
   for (const flag of ['required', 'readOnly'] as const) {
     if (changes[flag] !== undefined) setFlag(field, flag, changes[flag]);
   }
+  // Whoever resets the form couldn't enter it anew.
+  if (changes.readOnly) for (const node of nodes) keepAsDefault(node);
   for (const dict of new Set([...nodes, ...widgets])) {
     if (label) dict.set(pdfName('TU'), pdfText(label));
     else if (label === '') deleteEntries(dict, 'TU');

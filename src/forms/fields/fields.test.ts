@@ -8,6 +8,7 @@ import { loadPdf } from '../../pdf/document.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { deleteEntries, dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { fillForm } from '../exchange/fill-form.ts';
 import { matchColumns } from '../mail-merge/merge-columns.ts';
 import { readResponseFile, responsesTable } from '../responses/responses.ts';
@@ -208,6 +209,19 @@ test('a deleted field leaves nothing behind, even where a tag points to it', asy
   );
   expect([allFields(doc).map(({ name }) => name), pageAnnots(doc.getPage(0)).length]).toEqual([['Haken', 'Land'], 2]);
   expect(await unpackedObjects(bytes)).not.toMatch(/Bonn|Adresse/);
+});
+
+test('a locked text outlasts a reset, here and by a button of the form', async () => {
+  const doc = await loadPdf(
+    await makeForm([
+      { name: 'Grundbeitrag', value: '60 €' },
+      { name: 'a', value: '3' },
+      { name: 'b', rules: formula('a * 2') },
+    ]),
+  );
+  for (const name of ['Grundbeitrag', 'b']) await writeFieldProps(doc, name, { readOnly: true });
+  expect([await clearForm(doc), values(doc)]).toEqual([['Grundbeitrag'], ['60 €', '', '']]);
+  expect(decodePdfText(fieldNamed(doc, 'Grundbeitrag').dict.get(pdfName('DV')))).toBe('60 €');
 });
 
 test('a reset empties every field, defaults too, and hides what depended on an entry', async () => {

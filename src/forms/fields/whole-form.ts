@@ -2,10 +2,10 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { recalculateForm } from '../rules/stored-rules.ts';
+import { readAllRules, recalculateForm } from '../rules/stored-rules.ts';
 import { drawFields } from './draw-field.ts';
-import { setFieldText, storeValue } from './field-value.ts';
-import { allFields, type FormField, inherited } from './form-fields.ts';
+import { fieldValueText, setFieldText, storeValue } from './field-value.ts';
+import { allFields, type FormField, hasFlag, inherited } from './form-fields.ts';
 
 export const TAB_ORDERS = [
   { value: 'R', label: 'Zeilen' },
@@ -41,12 +41,22 @@ export function inReadingOrder<T extends { rect: Pick<DOMRect, 'left' | 'top' | 
   return groups.flatMap((group) => group.sort((a, b) => a.rect[along] - b.rect[along]));
 }
 
-/** Empties everything but signatures. Fields that depend on an entry are shown or hidden accordingly. */
-export async function clearForm(doc: PDFDocument): Promise<void> {
+/**
+ * Empties everything but signatures and what is locked, such as "Grundbeitrag 60,00 €": nobody could enter that anew.
+ * Gives the names of the latter. Fields that depend on an entry are shown or hidden accordingly.
+ */
+export async function clearForm(doc: PDFDocument): Promise<string[]> {
   const emptied: FormField[] = [];
-  for (const field of allFields(doc)) {
-    const { type, dict, widgets } = field;
-    if (type === 'checkbox' || type === 'radio') {
+  const kept: string[] = [];
+  const fields = allFields(doc);
+  const rules = readAllRules(doc, fields);
+  for (const field of fields) {
+    const { name, type, dict, widgets } = field;
+    const { calculation, foreign } = rules.get(name) ?? {};
+    const isCalculated = calculation || foreign?.includes('calculate');
+    if (hasFlag(dict, 'readOnly') && !isCalculated && !['', 'Off'].includes(fieldValueText(doc, field))) {
+      kept.push(name);
+    } else if (type === 'checkbox' || type === 'radio') {
       storeValue(field, pdfName('Off'));
       for (const widget of widgets) widget.set(pdfName('AS'), pdfName('Off'));
     } else if (type === 'text' || type === 'combo' || type === 'list') {
@@ -60,4 +70,5 @@ export async function clearForm(doc: PDFDocument): Promise<void> {
   }
   await drawFields(doc, emptied);
   await recalculateForm(doc, { onlyVisibility: true });
+  return kept;
 }

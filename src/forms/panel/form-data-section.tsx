@@ -7,12 +7,14 @@ import { Hint } from '../../ui/controls/hint.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
+import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { exportFormData, importFormData } from '../exchange/form-data-commands.ts';
 import { FORM_DATA_FORMATS, type FormDataFormat } from '../exchange/write-form-data.ts';
 import { reportCut } from '../fields/cut-texts.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
+import { listFieldNames } from '../fields/field-names.ts';
 import { takeFormStep } from '../form-steps.ts';
 import { MailMergeDialog } from '../mail-merge/mail-merge-dialog.tsx';
 import { type MergeTable, pickMergeTable } from '../mail-merge/pick-merge-table.ts';
@@ -28,6 +30,10 @@ async function askAndFlatten(documentId: string): Promise<void> {
     ],
   );
   if (answer === 'flatten') await takeFormStep(documentId, { step: 'flatten' }, reportCut);
+}
+
+function reportKept(names: readonly string[]): void {
+  if (names.length > 0) notify.info(`Schreibgeschützte Felder behalten ihren Inhalt: ${listFieldNames(names)}.`);
 }
 
 interface FormDataSectionProps extends DocumentProps {
@@ -62,7 +68,11 @@ export function FormDataSection({ doc, fields, rules }: FormDataSectionProps) {
         <Button size="sm" icon={<Upload aria-hidden />} onClick={() => void importFormData(doc.id)}>
           Einlesen
         </Button>
-        <Button size="sm" icon={<Eraser aria-hidden />} onClick={() => void takeFormStep(doc.id, { step: 'clear' })}>
+        <Button
+          size="sm"
+          icon={<Eraser aria-hidden />}
+          onClick={() => void takeFormStep(doc.id, { step: 'clear' }, reportKept)}
+        >
           Zurücksetzen
         </Button>
         <Button size="sm" icon={<Layers2 aria-hidden />} onClick={() => void askAndFlatten(doc.id)}>
