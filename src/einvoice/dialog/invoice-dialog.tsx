@@ -25,6 +25,7 @@ import {
   saveInvoiceDefaults,
   startInvoiceForm,
   VAT_TREATMENTS,
+  withChanges,
   withFreeNumber,
 } from './invoice-form.ts';
 import { keepInvoice, keptInvoice } from './kept-invoice.ts';
@@ -95,13 +96,7 @@ function FactsSection(props: SectionProps) {
       <TextField label="Nummer" spellCheck={false} {...bound(props, 'number')} />
       <TextField label="Rechnungsdatum" {...DATE} {...bound(props, 'issueDate')} />
       <TextField label="Leistungsdatum" {...DATE} {...bound(props, 'deliveryDate')} />
-      <TextField
-        label="Fällig am"
-        // It stays where it was when the invoice gets a later date.
-        hint={dueDateHint(form)}
-        {...DATE}
-        {...bound(props, 'dueDate')}
-      />
+      <TextField label="Fällig am" hint={dueDateHint(form)} {...DATE} {...bound(props, 'dueDate')} />
       <TextField label="Bestellnummer" placeholder="Optional" {...bound(props, 'orderReference')} />
       <TextField
         label="Leitweg-ID oder Käuferreferenz"
@@ -205,7 +200,7 @@ export function InvoiceDialog() {
   const others = problems.filter(({ field }) => !stillWrong.some((date) => date.field === field));
   const shown = showProblems ? [...stillWrong, ...others] : [];
   const error: ErrorOf = (path) => shown.find(({ field }) => field === path)?.text;
-  const change = (changes: Partial<InvoiceForm>) => setForm((current) => ({ ...current, ...changes }));
+  const change = (changes: Partial<InvoiceForm>) => setForm((current) => withChanges(current, changes));
   const section = { form, change, error };
 
   const create = async () => {

@@ -8,6 +8,7 @@ import {
   nextInvoiceNumber,
   saveInvoiceDefaults,
   startInvoiceForm,
+  withChanges,
 } from './invoice-form.ts';
 
 afterEach(() => {
@@ -64,6 +65,15 @@ test.each([
     expect([due && localIsoDate(due), draftOf(form).payment.terms]).toEqual([told, printed]);
   },
 );
+
+test('the due date goes along with the date of the invoice and its terms, until it is set by hand', () => {
+  const payment = { terms: '30 Tage netto' };
+  const half = withChanges(startInvoiceForm(), { issueDate: '' });
+  const dated = withChanges(half, { issueDate: '2027-01-10' });
+  expect([dated.dueDate, withChanges(dated, { payment }).dueDate]).toEqual(['2027-01-24', '2027-02-09']);
+  const set = withChanges(dated, { dueDate: '2027-01-31' });
+  expect(withChanges(set, { issueDate: '2027-01-11', payment }).dueDate).toBe('2027-01-31');
+});
 
 test.each([
   ['2027-03-20T23:30', '2027-04-03'],

@@ -34,8 +34,9 @@ export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'note
   lines: FormLine[];
   note: string;
   format: InvoiceFormat;
-  /** What the program put into `number`. */
+  /** What the program put into `number` and `dueDate`. */
   proposedNumber: string;
+  proposedDueDate: string;
 }
 
 const STORAGE_KEY = 'parvela.invoice';
@@ -94,6 +95,19 @@ function daysAfter(date: Date, days: number): Date {
   return later;
 }
 
+function proposeDueDate(issued: Date, terms?: string): string {
+  return localIsoDate(daysAfter(issued, daysToPay(terms) ?? DAYS_TO_PAY));
+}
+
+/** The day on which the invoice is due goes along with its date and its terms, until somebody sets it. */
+export function withChanges(form: InvoiceForm, changes: Partial<InvoiceForm>): InvoiceForm {
+  const next = { ...form, ...changes };
+  const issued = new Date(`${next.issueDate}T12:00`);
+  if (next.dueDate !== form.proposedDueDate || Number.isNaN(issued.getTime())) return next;
+  const dueDate = proposeDueDate(issued, next.payment.terms);
+  return { ...next, dueDate, proposedDueDate: dueDate };
+}
+
 type DueForm = Pick<InvoiceForm, 'issueDate' | 'dueDate' | 'payment'>;
 
 /** The day that the terms lead to, when it isn't the one that stands in the form: both would be on the invoice. */
@@ -128,13 +142,15 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
   const seller: DraftParty | undefined = textsOf(stored.seller);
   const payment: DraftPayment | undefined = textsOf(stored.payment);
   const number = nextFreeNumber(lastNumber(), now.getFullYear());
+  const dueDate = proposeDueDate(now, payment?.terms);
   return {
     typeCode: '380',
     number,
     proposedNumber: number,
     issueDate: localIsoDate(now),
     deliveryDate: localIsoDate(now),
-    dueDate: localIsoDate(daysAfter(now, daysToPay(payment?.terms) ?? DAYS_TO_PAY)),
+    dueDate,
+    proposedDueDate: dueDate,
     orderReference: '',
     buyerReference: '',
     note: '',
@@ -176,7 +192,8 @@ export function draftOf({
   lines,
   note,
   format: _format,
-  proposedNumber: _proposed,
+  proposedNumber: _number,
+  proposedDueDate: _dueDate,
   ...form
 }: InvoiceForm): InvoiceDraft {
   return {
