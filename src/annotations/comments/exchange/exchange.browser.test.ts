@@ -387,6 +387,14 @@ test('a text that was changed under its old date holds, also when another copy s
   }
 });
 
+test('a comment without a date stays without one, so that a later wording of it is taken', async () => {
+  const file = (text: string) => xfdfWith(`<text name="a" rect="9,9,29,29"><contents>${text}</contents></text>`);
+  const first = await imported(await blankPages(), [file('Tür')]);
+  expect(first.threads).toMatchObject([{ contents: 'Tür', date: null }]);
+  const { threads } = await imported(first.bytes, [file('Tor')]);
+  expect(threads.map(({ contents }) => contents)).toEqual(['Tor']);
+});
+
 test('comments that were deleted or carried out stay away, unless someone went on with them', async () => {
   const copy = await made((doc) => {
     note(doc, 'Preis?');

@@ -191,7 +191,9 @@ export async function importXfdfComments(
       setEntries(doc.context.lookup(ref, PDFDict), {
         ...Object.fromEntries(texts),
         ...(name && { NM: pdfText(name) }),
-        ...(date && { M: pdfDate(date) }),
+        // It wasn't written now, and a later copy of it would pass for an older one.
+        M: date && pdfDate(date),
+        ...(!element.getAttribute('creationdate') && { CreationDate: undefined }),
         ...(parent && isGrouped(element) && { IRT: parent, RT: 'Group' }),
       });
       if (name) onPage.set(name, ref);
