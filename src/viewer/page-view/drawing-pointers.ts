@@ -4,7 +4,9 @@
  */
 
 /** Milliseconds without a pen on or above the page, after which a finger is meant to draw. */
-const PEN_AWAY = 2000;
+const PEN_AWAY = 5000;
+/** Pixels across: more than a fingertip covers. A hand is often put down before its pen. */
+const HAND = 50;
 
 /** As events count their time. */
 let penSeenAt = Number.NEGATIVE_INFINITY;
@@ -12,10 +14,13 @@ let isPenDown = false;
 
 const KINDS = ['touch', 'mouse', 'pen'];
 
+const isHand = ({ timeStamp, width, height }: PointerEvent) =>
+  timeStamp - penSeenAt < PEN_AWAY || (Number.isFinite(penSeenAt) && Math.max(width, height) > HAND);
+
 /** Gives whether the engine has taken the stroke that begins with this event. */
 export function beginStroke(event: PointerEvent, isTaken: () => boolean, begin: () => void): boolean {
-  const { pointerType, timeStamp } = event;
-  if (pointerType === 'touch' && timeStamp - penSeenAt < PEN_AWAY) return false;
+  const { pointerType } = event;
+  if (pointerType === 'touch' && isHand(event)) return false;
   begin();
   for (const kind of KINDS) {
     if (isTaken()) break;
