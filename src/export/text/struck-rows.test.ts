@@ -61,6 +61,10 @@ test('words that can not be told from others are named, and none is struck inste
   expect(missed).toEqual(['nein']);
 });
 
+test('the lines of a drawn euro sign strike nothing', () => {
+  expect(struckRows([item('90', 50, 700), item('€', 65, 700)], [strike(65, 700, 0, 1)])).toEqual([]);
+});
+
 test('an underline strikes no lowered figure', () => {
   const items = [item('CO', 50, 700), item('2', 60, 698, 6), item('CO', 50, 680), item('2', 60, 680)];
   const under = { x1: 60, x2: 63, y1: 699.6, y2: 700 };

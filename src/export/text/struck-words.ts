@@ -99,14 +99,14 @@ interface Strike {
   words: StruckWord[];
 }
 
-/** The lines through words that no longer count. The line of a drawn "€" runs through its "C". */
+/** The lines through words that no longer count. The lines of a drawn "€" run through it alone. */
 export function findStrikes(items: readonly PageTextItem[], strokes: readonly Box[]): Strike[] {
   const level = levelTexts(items);
   return joinStrokes(strokes).flatMap((line) => {
     const words = wordsThrough(level, line);
     const text = words.map(({ item, start, end }) => item.str.slice(start, end)).join('');
     const letters = text.match(/[\p{L}\p{N}\p{Sc}]/gu) ?? [];
-    const isStruck = letters.length > 1 || (/^[^C]$/i.test(letters[0] ?? '') && !isLowered(words[0], items));
+    const isStruck = letters.length > 1 || (/^[^C€]$/i.test(letters[0] ?? '') && !isLowered(words[0], items));
     return isStruck ? [{ line, words }] : [];
   });
 }
