@@ -5,6 +5,7 @@ import { type FlowPiece, type FlowRow, SECTION_NUMBER } from '../flow-rows.ts';
 import { beginsItem } from './cells/item-number.ts';
 import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import type { Atom } from './cells/row-atoms.ts';
+import { APPLIES, isValue } from './header/names-or-values.ts';
 import type { Column } from './table-columns.ts';
 
 const SMALLEST_FILLED_SHARE = 0.5;
@@ -183,17 +184,21 @@ function areAllAmounts(rows: readonly (readonly Atom[])[], columns: readonly Col
 
 const FEWEST_YEARS = 4;
 
-/** Rows that are named by a letter, a number or a year each, and all have a value in every column: "A 12 7". */
+/** As in "18–24", "≥65" and "80+": ages and other classes name rows too. */
+const CLASS = /^(?:\d[\d.,]* ?[-–] ?\d[\d.,]*|[<>≤≥] ?\d[\d.,]*|\d[\d.,]* ?\+)$/;
+
+/** Rows that are named by a letter, a year or a class each, and all have a value in every column: "A 12 7". */
 function areNamed(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
   const full = rows.filter(({ length }) => length === columns.length);
   const names = new Set(full.map(([first]) => first.text));
   const areYears = [...names].every((name) => YEAR.test(name));
+  const areClasses = [...names].every((name) => CLASS.test(name));
   return (
     (columns.length > 2 || (areYears && full.length >= FEWEST_YEARS)) &&
     full.length > 1 &&
     full.length >= rows.length - 1 &&
     names.size === full.length &&
-    (areYears || [...names].some((name) => /^\p{L}$/u.test(name)))
+    (areYears || areClasses || [...names].some((name) => /^\p{L}$/u.test(name)))
   );
 }
 
@@ -209,6 +214,12 @@ function withoutSums(rows: readonly (readonly Atom[])[], columns: readonly Colum
   return own.filter(({ length }) => length === columns.length).length >= FEWEST_FULL_ROWS ? own : rows;
 }
 
+/** Below the names of all columns, the rows hold a name and signs for what applies to it, which leave most cells empty. */
+function areMarked([names, ...rows]: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  const isMarked = ([, ...marks]: readonly Atom[]) => marks.every(({ text }) => APPLIES.test(text));
+  return names.length === columns.length && !names.some(isValue) && rows.length > 1 && rows.every(isMarked);
+}
+
 /** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
 export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
   if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) {
@@ -219,7 +230,9 @@ export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly C
     columns,
   );
   const count = median(inColumns.map(({ length }) => length))!;
-  return count >= SMALLEST_FILLED_SHARE * columns.length || areAmounts(inColumns, columns);
+  return (
+    count >= SMALLEST_FILLED_SHARE * columns.length || areAmounts(inColumns, columns) || areMarked(inColumns, columns)
+  );
 }
 
 /** Numbers with even steps, as on the scale below a chart. */

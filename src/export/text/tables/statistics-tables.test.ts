@@ -312,3 +312,36 @@ test('a number and its share stay one value where typewriter letters leave wide 
   ]);
   expect(rows.slice(0, 2)).toEqual(['Merkmal|Placebo|Wirkstoff', 'Frauen|55 (55,6%)|67 (40,6%)']);
 });
+
+test('rows that go on without the names of their columns are a table, also where classes of ages name them', () => {
+  const { rows } = tableOf([
+    [700, ['18-24', 50], ['275', 150], ['3.5', 220], ['369', 290]],
+    [685, ['25-34', 50], ['201', 150], ['21.0', 220], ['194', 290]],
+    [670, ['80+', 50], ['661', 150], ['37.6', 220], ['260', 290]],
+  ]);
+  expect(rows).toEqual(['18-24|275|3.5|369', '25-34|201|21.0|194', '80+|661|37.6|260']);
+});
+
+test('a few crosses below the names of many columns make a table', () => {
+  const { rows } = tableOf([
+    [700, ['Aufgabe', 50], ['A', 200], ['B', 250], ['C', 300], ['D', 350], ['E', 400]],
+    [685, ['Meldewesen', 50], ['x', 250]],
+    [670, ['Standesamt', 50], ['x', 300]],
+    [655, ['Bauaufsicht', 50], ['x', 200], ['x', 350]],
+    [640, ['Jugendhilfe', 50], ['x', 400]],
+  ]);
+  expect(rows.slice(1)).toEqual(['Meldewesen||x|||', 'Standesamt|||x||', 'Bauaufsicht|x|||x|', 'Jugendhilfe|||||x']);
+});
+
+test('what all years are counted in is no part of the one in the middle', () => {
+  const { rows, merged } = tableOf([
+    [700, ['2019', 200], ['2020', 260], ['2021', 320]],
+    [694, ['Posten', 50]],
+    [688, ['Millionen Euro', 235]],
+    [670, ['Steuern', 50], ['5319', 200], ['594', 265], ['8930', 320]],
+    [655, ['Zuweisungen', 50], ['1155', 200], ['7870', 260], ['7699', 320]],
+    [640, ['Personal', 50], ['1510', 200], ['386', 265], ['8458', 320]],
+  ]);
+  expect(rows.slice(0, 2)).toEqual(['Posten|2019|2020|2021', '|Millionen Euro||']);
+  expect(merged).toContainEqual({ row: 1, column: 1, rows: 1, columns: 3 });
+});

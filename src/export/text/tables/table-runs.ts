@@ -12,7 +12,7 @@ import { isNumeric, isPriced, YEAR } from './cells/numeric-text.ts';
 import { partRareDates } from './cells/rare-dates.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
 import { partAtFrames } from './frames.ts';
-import { areCounted, hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
+import { areClasses, areCounted, hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
 import { withGroupColumn } from './rows/row-groups.ts';
@@ -207,7 +207,11 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
   const isFar = gap > 1.3 * usualDistance(run);
   if (namesColumns(row, run) && (isFar || share < 0.5)) return false;
   const isValued = (above: FlowRow) =>
-    hasNumbers(above) && !areGrades(above) && !areDated(above) && !areCounted(above.pieces);
+    hasNumbers(above) &&
+    !areGrades(above) &&
+    !areDated(above) &&
+    !areCounted(above.pieces) &&
+    !areClasses(above.pieces);
   const isHeader = run.length <= LONGEST_HEADER && !run.some(isValued);
   return isFirst || isHeader || share > (lone.length > 0 ? 0.4 : isFar ? 0.3 : -1);
 }

@@ -4,7 +4,7 @@ import { wholeLines } from '../../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers, RulingLine } from '../../../../pdf/text/tables/rulings.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
-import { areUnits } from './units.ts';
+import { areUnits, isUnitOfColumns } from './units.ts';
 
 /** Of the narrower one; a heading may reach this far into the column beside its own. */
 const LARGEST_REACH = 0.3;
@@ -201,7 +201,8 @@ export function columnsBelowNames(
     headings.some((other) => other.baseline > baseline && other.columns[0] === column && other.columns[1] === column);
   if (own === 0 || text.length > 1 || !isNamed(own) || !isNamed(end)) return undefined;
   const above = headings.findLast((other) => other.baseline > baseline && other.columns[0] === own);
-  if (above && areAligned(above.last, last)) return undefined;
+  // Below an odd number of names, that of all stands right below the one in the middle.
+  if (above && areAligned(above.last, last) && !(beside.length === 1 && isUnitOfColumns(text[0]))) return undefined;
   const [from, to] = [(beside[index - 1]?.columns[1] ?? 0) + 1, beside[index + 1]?.columns[0] ?? columns.length];
   const step = (columns[columns.length - 1][1] - columns[0][0]) / columns.length;
   const offOf = (first: number, final: number) =>

@@ -27,6 +27,7 @@ import {
   isValue,
   nameCountedGroups,
 } from './names-or-values.ts';
+import { isUnitOfColumns } from './units.ts';
 
 /** Taller headers are none. */
 const MOST_LINES = 8;
@@ -285,7 +286,13 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
   const isNamed = (column: number) =>
     lines.slice(0, count - 1).some(({ atoms }) => atoms.some((atom) => headedColumns(atom, columns).includes(column)));
   const isAmong = (line: TableLine, index: number) => isAmongNumbers(line, lines[index + 1], columns);
+  // Below the names it says what all columns are counted in, unless another one follows further down.
+  const isUnit = ({ atoms }: TableLine) => {
+    const texts = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
+    return texts.length === 1 && isUnitOfColumns(texts[0].text);
+  };
   const isBelowNames = (line: TableLine) =>
+    !(isUnit(line) && lines.findLast(isUnit) === line) &&
     (isBand(line, undefined, columns) ||
       (isAmong(line, count - 1) && lines.slice(count).some((_, at) => isAmong(lines[count + at], count + at)))) &&
     columns.every((_, column) => column === 0 || isNamed(column));

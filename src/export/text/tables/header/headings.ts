@@ -251,6 +251,19 @@ export function liftCentred(lines: readonly TableLine[], columns: readonly Colum
   return lower.atoms.some(isBelowGroup) || upper.atoms.every(isOverNames) ? [lifted, lower] : lines;
 }
 
+const FEWEST_YEARS = 3;
+
+/** As "EUR million" below all years: a single text in the middle is no next line of the year above it. */
+function isBelowYears({ atoms }: TableLine, upper: TableLine, columns: readonly Column[]): boolean {
+  const [names, texts] = [upper.atoms, atoms].map((all) => all.filter(({ left }) => left > columns[0][1]));
+  return (
+    texts.length === 1 &&
+    names.length >= FEWEST_YEARS &&
+    names.every(({ text }) => YEARS.test(text)) &&
+    Math.abs(middleOf(texts[0]) - (names[0].left + names[names.length - 1].right) / 2) < 0.5 * texts[0].size
+  );
+}
+
 /**
  * Whether a text stands in the middle above the names of several groups, and not only above the one below it. The same names
  * follow each other below each of these, as years do.
@@ -309,6 +322,7 @@ export function findHeadings(
       (nameCountedGroups(names, lines[index + 1]) && open.some(({ last }) => isAboveAll(last, names))) ||
       areUnitsOfGroups(lines.slice(0, index), atoms, columns) ||
       columnsOfUnits(atoms, lines.slice(0, index), columns) !== undefined ||
+      (nearest !== undefined && isBelowYears(line, nearest, columns)) ||
       (upper !== undefined && areFullRows(upper, line, body, columns));
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);
@@ -335,7 +349,7 @@ export function findHeadings(
         !(index === 1 && isOverNeighbours(upper, line, atom)) &&
         !(upper && isOverYears(heading.last, atom, upper, line)) &&
         !isOverGroups(heading.last, line, lines.slice(index + 1), columns[0]) &&
-        areAligned(heading.last, atom) &&
+        (areAligned(heading.last, atom) || /^(?:und|oder|and|or)(?: |$)/.test(atom.text)) &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
         Math.abs(heading.last.size - atom.size) < 0.1 * atom.size &&
         atoms.filter((other) => sharedWidth(heading.last, other) > 0).length === 1 &&

@@ -215,8 +215,9 @@ export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | und
   if (distance(row, top) > pitch && !hasNumbers(top) && runsAcross(row, found)) return false;
   // The names of groups can stand as close as words.
   if (rowAtoms(row, blank).length > 1 && isBelowTopLine(row, found, rulings)) return true;
+  if (isFramed(row, top, [left, right], rulings)) return true;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings)) return false;
-  if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
+  if (isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);
   if (new Set(atoms.map((atom) => columnsUnder(atom, columns).join())).size === columns.length) return true;
   const [first, last] = columnsUnder(atoms[0], columns);

@@ -11,5 +11,14 @@ const UNIT = new RegExp(
   'u',
 );
 
+const WORD = `Euro|[Dd]ollars?|Millionen|Milliarden|[Pp]er ?cent|Number|Tonnen|tonnes|Hektar|hectares|${THOUSANDS}|${ONE}|${SCALE}`;
+const PHRASE = new RegExp(`^\\(?(?:in )?(?:${WORD})(?: (?:${WORD})){0,2}\\)?$`, 'u');
+
+/** Also as in "EUR million" and "in per cent". */
+export const isUnitOfColumns = (text: string): boolean => {
+  const plain = text.normalize('NFC').replace(/\u2009|\u00A0/g, ' ');
+  return UNIT.test(plain) || PHRASE.test(plain);
+};
+
 export const areUnits = (texts: readonly { text: string }[]): boolean =>
-  texts.length > 1 && texts.every(({ text }) => UNIT.test(text.normalize('NFC').replace(/\u2009|\u00A0/g, ' ')));
+  texts.length > 1 && texts.every(({ text }) => isUnitOfColumns(text));

@@ -6,6 +6,7 @@ import { type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../fl
 import { type Atom, rowAtoms, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
 import { areAligned } from '../header/headed-columns.ts';
 import { hasNumbers } from '../header/names-or-values.ts';
+import { isUnitOfColumns } from '../header/units.ts';
 import { NARROWEST_PITCH } from './table-rows.ts';
 
 export const distance = (above: CentredRow, row: FlowRow) =>
@@ -86,6 +87,12 @@ function breaksOff(upper: FlowRow, lower: FlowRow, blank: number): boolean {
   return pairs.every(([other]) => isText(other)) && pairs.some(([, atom]) => /^\p{Ll}/u.test(atom.text));
 }
 
+/** Names of columns above what these are counted in, as years above "EUR million": two rows. */
+const areAboveUnits = (upper: FlowRow, lower: FlowRow) =>
+  upper.pieces.length > lower.pieces.length &&
+  !hasNumbers(upper) &&
+  lower.pieces.every(({ text }) => isUnitOfColumns(text));
+
 /** A short text beside the middle of a long one stands between two of its lines. */
 export function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
   const joined: CentredRow[] = [];
@@ -126,6 +133,7 @@ export function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow
       areBeside &&
       countBelow(above, below, blank) > 0 &&
       !isName &&
+      !areAboveUnits(above, below) &&
       !areGroups(above, below, blank) &&
       !areShifted(above, below, blank);
     // Where the row has begun with such texts, its middle line may fill all columns.

@@ -4,6 +4,7 @@ import { wholeLines } from '../../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
+import { APPLIES } from '../header/names-or-values.ts';
 import { type Column, columnsUnder, isAligned, middleOf } from '../table-columns.ts';
 import type { TableLine } from './table-rows.ts';
 
@@ -28,8 +29,9 @@ export function columnOfBreak(
   const [{ atoms }] = group;
   const text = atoms[atoms.length - 1];
   const start = atoms.length - 1;
-  if (group.length > 1 || start < 1 || columns.length - start < FEWEST_COLUMNS || isNumeric(text.text))
-    return undefined;
+  if (group.length > 1 || start < 1 || columns.length - start < FEWEST_COLUMNS) return undefined;
+  // A cross in the middle column is that of this column.
+  if (isNumeric(text.text) || APPLIES.test(text.text)) return undefined;
   if (atoms.some((atom, index) => index < start && columnsUnder(atom, columns).some((column) => column !== index))) {
     return undefined;
   }
