@@ -21,7 +21,7 @@ import { uncoverMarkedHit } from './open-search-hit.ts';
 import { findAgain, searchInputId, welcomePanel } from './search-commands.ts';
 import { SearchResults } from './search-results.tsx';
 import { runSearch, stopSearch } from './search-run.ts';
-import { searchStatus, unreadNames } from './search-status.ts';
+import { searchStatus, textlessNames, unreadNames } from './search-status.ts';
 import { type SearchScope, searchStore } from './search-store.ts';
 
 const DEBOUNCE_MS = 300;
@@ -184,6 +184,20 @@ function StatusLine({ documentId }: { documentId: string }) {
   );
 }
 
+function NameList({ title, names }: { title: string; names: readonly string[] }) {
+  if (names.length === 0) return null;
+  return (
+    <section aria-label={title} className="px-2 pt-4 text-caption text-muted">
+      <h3 className="font-semibold">{title}</h3>
+      <ul className="wrap-anywhere">
+        {names.map((name) => (
+          <li key={name}>{name}</li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
 function ResultList() {
   const results = searchStore((state) => state.results);
   const scope = searchStore((state) => state.scope);
@@ -195,20 +209,11 @@ function ResultList() {
       </EmptyState>
     );
   }
-  const unread = unreadNames(results);
   return (
     <div className="px-1 pb-4">
       <SearchResults results={results} named={scope !== 'doc'} />
-      {unread.length > 0 && (
-        <section aria-label="Nicht gelesen" className="px-2 pt-4 text-caption text-muted">
-          <h3 className="font-semibold">Nicht gelesen</h3>
-          <ul className="wrap-anywhere">
-            {unread.map((name) => (
-              <li key={name}>{name}</li>
-            ))}
-          </ul>
-        </section>
-      )}
+      <NameList title="Nicht gelesen" names={unreadNames(results)} />
+      {scope !== 'doc' && <NameList title="Mit Seiten ohne Text" names={textlessNames(results)} />}
     </div>
   );
 }

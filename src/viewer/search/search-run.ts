@@ -43,7 +43,7 @@ async function searchPages(
   readText: (page: number) => Promise<string | null> | string | null,
 ): Promise<void> {
   const place = run.results.length;
-  let result: SearchResult = { docId, name, hits: [], unread: [] };
+  let result: SearchResult = { docId, name, hits: [], unread: [], textless: [] };
   run.results.push(result);
   let nextPage = 1;
   while (nextPage <= pages && run.left > 0) {
@@ -51,18 +51,26 @@ async function searchPages(
     nextPage += firstPage === 1 ? FIRST_BATCH : BATCH;
     const texts: (string | null)[] = [];
     const unread: number[] = [];
+    const textless: number[] = [];
     for (let page = firstPage; page < nextPage && page <= pages; page++) {
       const text = await readText(page);
       if (run.signal.aborted) return;
       texts.push(text);
       if (text === null) unread.push(page);
+      else if (!/[\p{L}\p{N}]/u.test(text)) textless.push(page);
     }
     const hits = await findHitsInWorker({ pattern: run.pattern, texts, firstPage, limit: run.left }, run.signal);
     if (run.signal.aborted) return;
     run.left -= hits.length;
     run.scanned += texts.length;
     // A new record, because the list on the screen holds the last one.
-    result = { docId, name, hits: [...result.hits, ...hits], unread: [...(result.unread as number[]), ...unread] };
+    result = {
+      docId,
+      name,
+      hits: [...result.hits, ...hits],
+      unread: [...(result.unread as number[]), ...unread],
+      textless: [...result.textless, ...textless],
+    };
     run.results[place] = result;
     run.publish({ scanned: run.scanned, results: [...run.results] });
   }
@@ -80,7 +88,7 @@ async function searchFolder({ files }: FolderListing, run: Run): Promise<void> {
       await searchPages(run, source, texts.length, (page) => texts[page - 1]);
       if (run.signal.aborted) return;
     } else {
-      run.results.push({ ...source, hits: [], unread: 'all' });
+      run.results.push({ ...source, hits: [], unread: 'all', textless: [] });
       progress.unreadable++;
     }
     progress.done++;

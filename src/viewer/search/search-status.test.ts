@@ -3,11 +3,17 @@ import { searchStatus, unreadNames } from './search-status.ts';
 import { type SearchResult, searchStore } from './search-store.ts';
 
 const NONE_MARKED = { current: 0, total: 0 };
-const result = (name: string, pages: number[], unread: SearchResult['unread'] = []): SearchResult => ({
+const result = (
+  name: string,
+  pages: number[],
+  unread: SearchResult['unread'] = [],
+  textless: number[] = [],
+): SearchResult => ({
   docId: name,
   name,
   hits: pages.map((page, index) => ({ page, index, match: 'x', before: '', after: '' })),
   unread,
+  textless,
 });
 const inFolder = (unreadable: number) => ({
   scope: 'folder' as const,
@@ -23,6 +29,14 @@ test.each([
   [{ results: [result('a', Array(1000).fill(1))], regex: true }, '1.000+ Treffer auf 1 Seite'],
   [{ results: [result('a', [], [3])] }, 'Keine Treffer. Eine Seite ließ sich nicht lesen.'],
   [{ results: [result('a', [], 'all')], ...inFolder(3) }, 'Keine Treffer. 3 Dateien ließen sich nicht lesen.'],
+  [
+    { results: [result('a', [], [], [1])] },
+    'Keine Treffer. Eine Seite ohne Text, etwa ein Scan, wird erst nach der Texterkennung durchsucht.',
+  ],
+  [
+    { results: [result('a', [1], [], [2, 3])], regex: true },
+    '1 Treffer auf 1 Seite. 2 Seiten ohne Text, etwa Scans, werden erst nach der Texterkennung durchsucht.',
+  ],
   [
     { results: [result('a', [1]), result('b', [1]), result('c', [], 'all')], ...inFolder(1) },
     '2 Treffer auf 2 Seiten in 2 Dateien. Eine Datei ließ sich nicht lesen.',

@@ -18,6 +18,14 @@ function unreadSentence({ scope, results, files }: SearchState): string {
     const subject = pages.length === 1 ? 'Eine Seite ließ' : `${number(pages.length)} Seiten ließen`;
     sentences.push(`${subject} sich nicht lesen.`);
   }
+  const textless = (results ?? []).reduce((sum, result) => sum + result.textless.length, 0);
+  if (textless > 0) {
+    const subject =
+      textless === 1
+        ? 'Eine Seite ohne Text, etwa ein Scan, wird'
+        : `${number(textless)} Seiten ohne Text, etwa Scans, werden`;
+    sentences.push(`${subject} erst nach der Texterkennung durchsucht.`);
+  }
   return sentences.join(' ');
 }
 
@@ -49,4 +57,9 @@ export function unreadNames(results: readonly SearchResult[]): string[] {
     if (unread === 'all') return [name];
     return unread.map((page) => `${name}, Seite ${page}`);
   });
+}
+
+/** The documents and files with pages that hold no text, each once: scans have hundreds of such pages. */
+export function textlessNames(results: readonly SearchResult[]): string[] {
+  return [...new Set(results.filter(({ textless }) => textless.length > 0).map(({ name }) => name))];
 }

@@ -28,6 +28,8 @@ export interface SearchResult {
   hits: SearchHit[];
   /** What could not be read of it: pages by number, or all of it. */
   unread: number[] | 'all';
+  /** Pages without any text, such as scans: what they show can't be found. */
+  textless: number[];
 }
 
 export type SearchScope = 'doc' | 'open' | 'folder';
