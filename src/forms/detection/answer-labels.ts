@@ -1,4 +1,4 @@
-/** The labels of tick boxes. Words that several of them carry, such as "ja" and "nein", get their question before them. */
+/** The labels of tick boxes. Words that several of them carry, and "ja" and "nein" always, get their question before them. */
 
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { findLabel, type LabelSpan, wholeLabel } from './field-labels.ts';
@@ -7,6 +7,9 @@ import { smallest } from './word-boxes.ts';
 
 /** In points: how far an answer stands behind its box, and a question above its answers. */
 const [TO_ANSWER, TO_QUESTION] = [20, 24];
+
+/** Without their question, a column "ja" that says "nein" tells nobody anything. */
+const [YES, NO] = [/^(ja|yes)\P{L}*$/iu, /^(nein|no)\P{L}*$/iu];
 
 const isBetween = (y: number, [, y1, , y2]: Rect) => y1 < y && y < y2;
 const isOnRow = (a: Rect, b: Rect) => isBetween((a[1] + a[3]) / 2, b) || isBetween((b[1] + b[3]) / 2, a);
@@ -43,10 +46,18 @@ export function labelTicks(
   const isAnswer = ({ rect }: LabelSpan) =>
     ticks.some((tick) => isOnRow(rect, tick) && rect[0] >= tick[2] - 2 && rect[0] - tick[2] < TO_ANSWER);
   const questions = labels.filter((label) => /\p{L}{3}/u.test(label.text) && !isAnswer(label));
-  for (const [tick, answer] of answers) {
-    if (!answer || counts.get(answer) === 1) continue;
-    const question = questionOf(questions, tick, ticks);
-    if (question) answers.set(tick, joinNames(wholeLabel(labels, question, tick, false, besides(tick)), answer));
+  /** A "nein" answers what the "ja" before it does, whatever stands between them: "ja, seit ____ Jahren". */
+  const firstAnswer = (tick: Rect, answer: string) => {
+    const before = ticks.filter((other) => isOnRow(other, tick) && other[2] <= tick[0]);
+    const last = smallest(before, (other) => -other[2]);
+    return last && NO.test(answer) && YES.test(answers.get(last) ?? '') ? last : tick;
+  };
+  const asked = [...answers].map(([tick, answer = '']) => ({ tick, answer, first: firstAnswer(tick, answer) }));
+  for (const { tick, answer, first } of asked) {
+    const isBare = YES.test(answer) || NO.test(answer);
+    if (!answer || (counts.get(answer) === 1 && !isBare)) continue;
+    const question = questionOf(questions, first, ticks);
+    if (question) answers.set(tick, joinNames(wholeLabel(labels, question, first, false, besides(first)), answer));
   }
   return answers;
 }

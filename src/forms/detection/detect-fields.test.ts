@@ -111,7 +111,7 @@ describe('detectFields', () => {
         formText('____________________________', 50, 500),
         formText('Ort, Datum', 50, 479),
       ],
-      'checkbox ja Kästchen; checkbox nein Kästchen; text ort_datum Unterstriche',
+      'checkbox schwimmen_ja Kästchen; checkbox schwimmen_nein Kästchen; text ort_datum Unterstriche',
     ],
     [
       'places behind a price or a unit, which are no names of rows',
@@ -245,7 +245,7 @@ describe('detectFields', () => {
         formText('P r o t o k o l l', 50, 330),
         formText('La ditta o il suo rappresentante deve indicare o comunicare il numero', 50, 310),
       ],
-      'checkbox ja Kästchen; checkbox nein Kästchen; checkbox turnen Kästchen; checkbox judo Kästchen',
+      'checkbox schwimmer_ja Kästchen; checkbox schwimmer_nein Kästchen; checkbox turnen Kästchen; checkbox judo Kästchen',
     ],
     [
       'a line above a table, of which two sides end as far below it as they stand beside it',
@@ -477,6 +477,7 @@ describe('detectFields', () => {
         formText('nein', (y === 600 ? 100 : 350) + 14, y + 1),
       ]),
       formText('Latex', 64, 561),
+      formText('Sport? [ ] ja, ____ Stunden pro Woche [ ] nein', 50, 530),
     ];
     const { pdf } = await formPage(content, items);
     expect(detectFields(pdf, 0, items, new Set()).map(({ name }) => name)).toEqual([
@@ -487,6 +488,8 @@ describe('detectFields', () => {
       'sind_sie_versichert_ja',
       'sind_sie_versichert_nein',
       'latex',
+      'sport_ja',
+      'sport_nein',
     ]);
   });
 
