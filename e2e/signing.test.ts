@@ -9,6 +9,7 @@ import { readCertificates } from '../src/crypto/certificate.ts';
 import { toBase64 } from '../src/formats/bytes.ts';
 import { encryptWithPassword } from '../src/pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../src/pdf/encryption/protection-record.ts';
+import { addRedactionMark } from '../src/protection/redaction/redaction-marks.ts';
 import { SECRETS, startSigningService } from '../src/signing/remote/service-fixture.ts';
 import { asFile, chooseFiles, closeBrowser, makePdf, openFiles, openProgram, press, savedBytes } from './program.ts';
 
@@ -146,6 +147,17 @@ test('a remote key signs with PIN and one-time password, and only its address is
   expect(stored).toContain('https://dienst.example/csc/v2');
   for (const secret of [SECRETS.token, SECRETS.otp]) expect(stored).not.toContain(secret);
   expect(errors).toEqual([expect.stringContaining('Bitte die PIN'), expect.stringContaining('400')]);
+});
+
+test('before signing, the dialog names marks that were never applied', async () => {
+  const doc = await PDFDocument.create();
+  doc.addPage();
+  addRedactionMark(doc, 0, { rect: [50, 50, 200, 80] }, { reason: '' });
+  const { page, errors } = await openWithPanel(asFile('Akte.pdf', await doc.save()));
+  await press(page, 'Digital signieren');
+  await openCertificate(page);
+  await page.getByText('Im Dokument sind Schwärzungen markiert, aber nicht angewendet.').waitFor();
+  expect(errors).toEqual([]);
 });
 
 test('a document with a password is signed once its protection is removed', async () => {

@@ -1,4 +1,4 @@
-import { type PDFDocument, PDFHexString, PDFName, PDFRef } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFHexString, PDFName, PDFRef } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { hasJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
@@ -483,7 +483,7 @@ test.each([
   expect(report.stillIn).toEqual(places);
 });
 
-test('bookmarks and the log lose the redacted words; comments, signatures and attachments are reported', async () => {
+test('bookmarks and the log lose the redacted words; comments and attachments are reported', async () => {
   const { doc, page, add, set, text } = await rawDocument();
   const first = page(line('Akte Mustermann Berlin', 300));
   page(line('Akte', 300), { Annots: [add({ Subtype: 'Text', Rect: [0, 0, 9, 9], Contents: text('Aus Berlin?') })] });
@@ -494,12 +494,10 @@ test('bookmarks and the log lose the redacted words; comments, signatures and at
     Outlines: outlines,
     Names: { Dests: { Names: [text('Akte%20Mustermann'), [first.ref, 'Fit']] } },
   });
-  const V = { ByteRange: [0, 0, 0, 0], Contents: text('\x0c\x06Berlin\x01') };
-  set(doc.catalog, { AcroForm: { Fields: [add({ T: text('s'), FT: 'Sig', V })] } });
   attachFile(doc, 'a.txt', new Uint8Array(1));
   const { bytes, report } = await redact(doc, ['Mustermann'], [], TOP, { reason: 'Name Mustermann' });
   expect(readOutline(await loadPdf(bytes))).toMatchObject([{ title: 'Akte […]', target: { kind: 'page' } }]);
-  expect(describeRemains(report)).toMatch(/noch in Kommentaren und Signaturen\. Die Anlagen/);
+  expect(describeRemains(report)).toMatch(/noch in Kommentaren\. Die Anlagen/);
 
   const marks = [...report.marks, ...Array.from({ length: 60 }, () => ({ pageIndex: 1, reason: '', count: 2 }))];
   const facts = {
@@ -536,6 +534,34 @@ test('what every link is described with by the program is no secret of the one t
   const { bytes, report } = await redact(doc, [addresses[0]], [`Link zu ${addresses[1]}`, describeLink(link(0, ''))]);
   expect(report.linksRemoved).toBe(0);
   expect(listLinks(await loadPdf(bytes))).toHaveLength(2);
+});
+
+test('an ended signature goes when it or its certificate names what was redacted, and its stamp stays', async () => {
+  const { doc, page, add, set, text, form } = await rawDocument();
+  page(line('Zeugin Müllerin', 300));
+  page(line('Akte', 200));
+  const signature = (value: object, stamp?: string) =>
+    add({
+      Subtype: 'Widget',
+      FT: 'Sig',
+      T: text(`Feld${stamp}`),
+      V: add({ Type: 'Sig', ByteRange: [0, 0, 0, 0], ...value }),
+      Rect: stamp ? [20, 100, 200, 120] : [0, 0, 0, 0],
+      AP: { N: form(stamp ? line(stamp, 2) : '', { BBox: [0, 0, 180, 20] }) },
+    });
+  // A certificate of an older kind, with one letter in two bytes.
+  const name = [...'Müllerin'].flatMap((letter) => [0, letter.charCodeAt(0)]);
+  const inCertificate = PDFHexString.of(toHex(new Uint8Array([0x30, 18, 0x1e, 16, ...name, 0, 0, 0])));
+  const fields = [
+    signature({ Contents: inCertificate }),
+    signature({ Name: text('M\xfcllerin') }, 'Gesehen'),
+    signature({ Name: text('Karl Stein') }, 'Geprueft'),
+  ];
+  set(doc.getPage(1).node, { Annots: fields });
+  const certifying = doc.context.lookup(fields[0], PDFDict).get(PDFName.of('V'));
+  set(doc.catalog, { AcroForm: { Fields: fields, SigFlags: 3 }, Perms: { DocMDP: certifying } });
+  const { report } = await redact(doc, ['M\xfcllerin', toHex(new Uint8Array(name))], ['Gesehen', 'Geprueft', 'Stein']);
+  expect(report).toMatchObject({ signaturesRemoved: 2, stillIn: [] });
 });
 
 test('what every signature says is no secret of the one that goes', async () => {

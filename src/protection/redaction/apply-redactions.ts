@@ -23,6 +23,7 @@ import { breathe, type PageStep } from '../../pdf/pause.ts';
 import { findReachableRefs, pruneUnreachableObjects } from '../../pdf/prune.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
+import { eraseUnseenSignatures } from '../sanitising/erase-signatures.ts';
 import { removeForeignNotes, removeMetadata } from '../sanitising/remove-metadata.ts';
 import { typedTexts } from './finding/typed-texts.ts';
 import { forgetLetters } from './forget-letters.ts';
@@ -47,6 +48,8 @@ export interface RedactionReport {
   totals: string[];
   /** Away from the marks, because words that are gone stood in their address. */
   linksRemoved: number;
+  /** They held such words, or stand on no page and went with the metadata. */
+  signaturesRemoved: number;
   objectsRemoved: number;
   /** Where words that left the pages still stand, each as it reads after "in". */
   stillIn: string[];
@@ -193,6 +196,7 @@ export async function applyRedactions(
     fieldsRemoved: 0,
     totals: [],
     linksRemoved: 0,
+    signaturesRemoved: 0,
     stillIn: [],
     readable: { pageNumbers: [], masked: [] },
     hadClaims: false,
@@ -243,11 +247,14 @@ export async function applyRedactions(
   const hadClaims = dropClaims(doc);
   if (metadata) removeMetadata(doc);
   else removePreviews(doc);
+  let signaturesRemoved = metadata ? eraseUnseenSignatures(doc) : 0;
   await dropUnusedResourcesBreathing(doc, formerlyListed, nextLook());
   let objectsRemoved = pruneUnreachableObjects(doc, await findReachableRefs(doc));
   await forgetLetters(doc, formerlyListed, nextLook());
   const reasons = allMarks.map(({ reason }) => reason).filter((reason) => !REDACTION_REASONS.includes(reason));
-  const { places, linksRemoved } = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName], nextLook);
+  const repeated = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName], nextLook);
+  const { places, linksRemoved } = repeated;
+  signaturesRemoved += repeated.signaturesRemoved;
   objectsRemoved += pruneUnreachableObjects(doc, await findReachableRefs(doc));
   const typedOn = (pageIndex: number) =>
     typedTexts(doc, pageIndex)
@@ -261,6 +268,7 @@ export async function applyRedactions(
     totals,
     annotationsRemoved: annotationsRemoved + linksRemoved,
     linksRemoved,
+    signaturesRemoved,
     objectsRemoved,
     stillIn: places,
     readable: await names.stillReadable(pages.length, readText, typedOn, nextLook()),

@@ -1,6 +1,7 @@
 /**
  * Words of the pages turn up again beside them: a heading as a bookmark, a name in a comment. Labels that only describe
- * something lose the redacted words; what somebody wrote or attached stays, and is reported.
+ * something lose the redacted words, and signatures that hold them go; what somebody wrote or attached stays, and is
+ * reported.
  */
 
 import {
@@ -24,9 +25,11 @@ import { breathe, type PageStep } from '../../pdf/pause.ts';
 import { pdfText, readableText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { allAnnots, eraseAnnotations } from '../sanitising/erase-annotations.ts';
+import { eraseSignatures } from '../sanitising/erase-signatures.ts';
 import { photoNotes } from '../sanitising/photo-notes.ts';
 import { buttonStates, renameStates } from './button-states.ts';
 import { textInField, textOfEntry } from './finding/annotation-text.ts';
+import { certificateText } from './finding/certificate-text.ts';
 import { withoutCharacterCodes } from './finding/character-codes.ts';
 import { changeDescriptions } from './finding/content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
@@ -80,24 +83,16 @@ interface Entry {
   /** Undefined for what loses the words. */
   place?: string;
   write?: (text: string) => void;
+  /** Redacting has ended it, so it goes as a whole. */
+  signature?: PDFDict;
 }
 
-const isString = (value: PDFObject | undefined) => value instanceof PDFString || value instanceof PDFHexString;
+const isString = (value: PDFObject | undefined): value is PDFString | PDFHexString =>
+  value instanceof PDFString || value instanceof PDFHexString;
 
-/** Signatures and their certificates are binary, with the signers' names in the clear between. */
 function textInCertificates(doc: PDFDocument, value: PDFObject | undefined): string {
-  const bytes =
-    value instanceof PDFString || value instanceof PDFHexString
-      ? value.asBytes()
-      : value instanceof PDFStream && tryDecodeStream(doc, value);
-  return (
-    (bytes &&
-      new TextDecoder()
-        .decode(bytes)
-        .match(/[\p{L}\p{N} .@-]{6,}/gu)
-        ?.join(' ')) ||
-    ''
-  );
+  const bytes = value instanceof PDFStream ? tryDecodeStream(doc, value) : isString(value) && value.asBytes();
+  return bytes ? certificateText(bytes) : '';
 }
 
 function placeOf(dict: PDFDict, key: string): string | undefined {
@@ -176,7 +171,7 @@ async function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefin
   const info = resolveDict(doc, doc.context.trailerInfo.Info);
   const entries: Entry[] = [];
   for (const certificate of itemsOf(entryAt(dictAt(doc.catalog, 'DSS'), 'Certs'))) {
-    entries.push({ text: textInCertificates(doc, certificate), place: 'Signaturen' });
+    entries.push({ text: textInCertificates(doc, certificate), write: () => deleteEntries(doc.catalog, 'DSS') });
   }
   for (const { key } of flattenNameTree(doc, 'EmbeddedFiles'))
     entries.push({ text: readableText(key), place: FILE_NAMES });
@@ -196,10 +191,14 @@ async function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefin
     if (stream instanceof PDFRawStream) entries.push({ text: photoNotes(doc, stream), place: 'Metadaten' });
     for (const name of dict.keys()) {
       const key = name.asString().slice(1);
-      const place = dict === info ? 'Metadaten' : isSignature ? 'Signaturen' : placeOf(dict, key);
+      const place = dict === info ? 'Metadaten' : placeOf(dict, key);
       const value = dict.lookup(name);
-      if (key === 'Metadata') entries.push({ text: packetText(doc, value), place: 'Metadaten' });
-      else if (isSignature && key === 'Contents') entries.push({ text: textInCertificates(doc, value), place });
+      if (isSignature)
+        entries.push({
+          text: key === 'Contents' || key === 'Cert' ? textInCertificates(doc, value) : textOfString(value),
+          signature: dict,
+        });
+      else if (key === 'Metadata') entries.push({ text: packetText(doc, value), place: 'Metadaten' });
       else if (place && (!(value instanceof PDFStream) || LONG_TEXTS.has(key)))
         entries.push({ text: place === PLACES.V ? textInField(doc, dict, value) : textOfEntry(doc, value), place });
       else if (CODES.has(key)) continue;
@@ -250,8 +249,8 @@ function dropDestinationNames(doc: PDFDocument, names: ReadonlySet<string>): voi
 }
 
 /**
- * Gives the places that still hold a lost word, each as it reads after "in", and how many links are gone since their
- * address held one. `also` are texts that will be asked about, and `nextLook` is called before each look at all pages.
+ * Gives the places that still hold a lost word, each as it reads after "in", and how many links and signatures are gone
+ * since they held one. `also` are texts that will be asked about, and `nextLook` is called before each look at all pages.
  */
 export async function clearRepeatedWords(
   doc: PDFDocument,
@@ -259,7 +258,7 @@ export async function clearRepeatedWords(
   readText: (pageIndex: number) => Promise<string>,
   also: readonly string[],
   nextLook: () => PageStep = () => breathe,
-): Promise<{ places: string[]; linksRemoved: number }> {
+): Promise<{ places: string[]; linksRemoved: number; signaturesRemoved: number }> {
   const links = linksIn([...allAnnots(doc)]);
   const entries = await entriesOf(doc, new Set(links.flatMap(({ holders }) => holders)));
   const names = destinationNames(doc);
@@ -281,8 +280,10 @@ export async function clearRepeatedWords(
   ];
   await lost.compareWithPages(texts, doc.getPageCount(), readText, nextLook());
   const places = new Set<string>();
-  for (const { text, place, write } of entries.filter(({ text }) => lost.foundIn(text))) {
-    if (place) places.add(place);
+  const signatures = new Set<PDFDict>();
+  for (const { text, place, write, signature } of entries.filter(({ text }) => lost.foundIn(text))) {
+    if (signature) signatures.add(signature);
+    else if (place) places.add(place);
     else write?.(lost.blackOut(text));
   }
   if (programs.fonts.some((text) => lost.foundIn(text))) places.add(FONT_NAMES);
@@ -299,5 +300,6 @@ export async function clearRepeatedWords(
   );
   const gone = links.filter(({ text }) => lost.foundIn(text)).map(({ link }) => link);
   eraseAnnotations(doc, gone);
-  return { places: [...places], linksRemoved: gone.length };
+  eraseSignatures(doc, signatures);
+  return { places: [...places], linksRemoved: gone.length, signaturesRemoved: signatures.size };
 }

@@ -119,6 +119,18 @@ test.each([
   },
 );
 
+test('a signature that no page shows goes with the metadata; one in sight stays', async () => {
+  const { doc, page, add, set, text } = await rawDocument();
+  const field = (Name: string, Rect: number[]) =>
+    add({ Subtype: 'Widget', FT: 'Sig', T: text('Feld'), Rect, V: { ByteRange: [0, 0, 0, 0], Name: text(Name) } });
+  const fields = [field('Quelle', [0, 0, 0, 0]), field('Notarin', [20, 20, 90, 40])];
+  page('', { Annots: fields });
+  set(doc.catalog, { AcroForm: { Fields: fields } });
+  await sanitise(doc, { javascript: true }, [], ['Quelle', 'Notarin']);
+  const { result } = await sanitise(doc, { metadata: true }, ['Quelle'], ['Notarin']);
+  expect(describeSanitized(result)).toBe('Entfernt: Metadaten, 1 unsichtbare Signaturen.');
+});
+
 test('scripts are counted by the entries that held them', async () => {
   const { doc, page, add, set, text } = await rawDocument();
   const script = () => add({ S: 'JavaScript', JS: text('alert') });

@@ -7,6 +7,7 @@ import { deleteEntries, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
 import { forgetLetters } from '../redaction/forget-letters.ts';
 import { allAnnots, eraseAnnotations } from './erase-annotations.ts';
+import { eraseUnseenSignatures } from './erase-signatures.ts';
 import { removeAttachments } from './remove-attachments.ts';
 import { removeHiddenLayers } from './remove-hidden-layers.ts';
 import { removeMetadata } from './remove-metadata.ts';
@@ -33,6 +34,8 @@ export const DEFAULT_SANITIZE_OPTIONS: SanitizeOptions = {
 export interface SanitizeResult {
   /** True whenever it was chosen. */
   metadata: boolean;
+  /** Ended by the change, and on no page. They go with the metadata, as they name who signed. */
+  signatures: number;
   scripts: number;
   /** One for the document's list of files, however long, and one for each file that hangs on a page. */
   attachments: number;
@@ -52,6 +55,7 @@ export function sanitizeDocument(doc: PDFDocument, options: Partial<SanitizeOpti
   const objectCount = () => indirectObjects(doc).size;
   const before = objectCount();
   if (options.metadata) removeMetadata(doc);
+  const signatures = options.metadata ? eraseUnseenSignatures(doc) : 0;
   const scripts = options.javascript ? removeScripts(doc) : 0;
   const attachments = options.attachments ? removeAttachments(doc) : 0;
   const comments = options.comments ? removeComments(doc) : 0;
@@ -59,7 +63,7 @@ export function sanitizeDocument(doc: PDFDocument, options: Partial<SanitizeOpti
   if (options.thumbnails) for (const { node } of doc.getPages()) deleteEntries(node, 'Thumb');
   pruneUnreachableObjects(doc);
   const objectsRemoved = Math.max(0, before - objectCount());
-  return { metadata: !!options.metadata, scripts, attachments, comments, hiddenSections, objectsRemoved };
+  return { metadata: !!options.metadata, signatures, scripts, attachments, comments, hiddenSections, objectsRemoved };
 }
 
 /** For a document that goes out: its fonts also lose the letters that only hidden text had. */
@@ -75,6 +79,7 @@ export async function cleanDocument(doc: PDFDocument, options: Partial<SanitizeO
 /** The sentence that reports a result. */
 export function describeSanitized({
   metadata,
+  signatures,
   scripts,
   attachments,
   hiddenSections,
@@ -82,6 +87,7 @@ export function describeSanitized({
 }: SanitizeResult): string {
   const parts = [
     metadata && 'Metadaten',
+    signatures > 0 && `${signatures} unsichtbare Signaturen`,
     scripts > 0 && `${scripts} Skripte`,
     attachments > 0 && `${attachments} Anlagen`,
     hiddenSections > 0 && `${hiddenSections} ausgeblendete Bereiche`,

@@ -6,10 +6,12 @@ import type { FileIdentity, SigningIdentity } from '../../crypto/signing-identit
 import { readableFieldName } from '../../forms/fields/field-names.ts';
 import { ALLOWS, allowedChanges } from '../../pdf/certification.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { listRedactionMarks } from '../../protection/redaction/redaction-marks.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { GroupLabel } from '../../ui/controls/field.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
@@ -69,7 +71,11 @@ function closingNote(remote: RemoteKey | undefined, isLocked: boolean): string {
 }
 
 function readSigningPlaces(doc: PDFDocument) {
-  return { fields: listUnsignedSignatureFields(doc), isLocked: allowedChanges(doc) === ALLOWS.nothing };
+  return {
+    fields: listUnsignedSignatureFields(doc),
+    isLocked: allowedChanges(doc) === ALLOWS.nothing,
+    hasMarks: listRedactionMarks(doc).some(({ rects }) => rects.length > 0),
+  };
 }
 
 const REFUSED = {
@@ -191,6 +197,12 @@ export function SignDialog({ doc: { id, bytes, password }, signer, onClose }: Si
           styleClass="flex flex-col wrap-anywhere"
         />
       </GroupLabel>
+      {found?.hasMarks && (
+        <Note tone="warn">
+          Im Dokument sind Schwärzungen markiert, aber nicht angewendet. Der Text darunter bleibt lesbar, und wendest du
+          sie nach dem Signieren an, wird die Signatur ungültig.
+        </Note>
+      )}
       <Hint>{closingNote(remote, found?.isLocked ?? false)}</Hint>
     </FormDialog>
   );

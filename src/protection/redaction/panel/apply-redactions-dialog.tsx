@@ -54,7 +54,12 @@ export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClos
         )}
         {keptFiles && <Note tone="warn">{keptFiles}</Note>}
         {lostStructure && <Note tone="warn">{lostStructure}</Note>}
-        {isSigned && <Note tone="warn">Die Signaturen des Dokuments sind in der geschwärzten Fassung ungültig.</Note>}
+        {isSigned && (
+          <Note tone="warn">
+            Die Signaturen des Dokuments sind in der geschwärzten Fassung ungültig. Nennt eine von ihnen Geschwärztes,
+            fehlt sie dort.
+          </Note>
+        )}
       </div>
     </FormDialog>
   );

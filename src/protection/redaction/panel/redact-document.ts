@@ -43,6 +43,8 @@ function describeRemoved(report: RedactionReport): string {
   return [
     `${describeAreas(redactedAreas(report), report.pages.length)} endgültig entfernt.`,
     report.linksRemoved > 0 && `Ebenso ${links} mit geschwärzten Wörtern in der Adresse.`,
+    report.signaturesRemoved > 0 &&
+      `Entfernt: ${pluralCount(report.signaturesRemoved, 'ungültig gewordene Signatur', 'ungültig gewordene Signaturen')}.`,
     report.fieldsRemoved > 0 && `${fields} als Ganzes entfernt.`,
     report.totals.length > 0 && `Bitte ${listWithMore(report.totals)} prüfen: Entfernte Felder zählten darin mit.`,
     report.hadClaims && 'Die Kennzeichen für PDF/A und PDF/UA sind entfallen.',
