@@ -1,6 +1,7 @@
 /** Puts pictures into the document, each once. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { embedPhoto } from '../../pdf/drawing/embed-photo.ts';
 import { type EmbeddedImage, embedPng } from '../../pdf/drawing/embed-png.ts';
 import type { Picture, PictureView } from '../flow-document.ts';
 import { Gaps } from '../gaps.ts';
@@ -47,7 +48,7 @@ export function pictureEmbedder(doc: PDFDocument, gaps = new Gaps()): EmbedPictu
     const hasMargin = view?.cut.some((share) => share < 0);
     if (view && type === 'jpg' && !hasMargin) return doc.embedJpg(await redrawn(bytes, view, 'image/jpeg'));
     if (view || type === 'other') return embedPng(doc, await redrawn(bytes, view ?? WHOLE, 'image/png'));
-    return type === 'jpg' ? doc.embedJpg(bytes) : embedPng(doc, bytes);
+    return type === 'jpg' ? embedPhoto(doc, bytes) : embedPng(doc, bytes);
   };
   return (picture) => {
     const views = known.get(picture.bytes) ?? new Map<string, Promise<EmbeddedImage | null>>();

@@ -222,7 +222,9 @@ test.each([
   ['replaced', (doc: PDFDocument) => replaceWith(doc, photo(30, 30))],
 ])('a %s picture leaves the file', async (_, change) => {
   const { doc } = await pageWith('q 200 0 0 100 50 50 cm /Im Do Q');
-  const holdsPhoto = async () => decodeLatin1(await savePdf(doc)).includes(decodeLatin1(photo(200, 100)));
+  // From its size on: what the camera noted before that isn't kept.
+  const picture = decodeLatin1(photo(200, 100)).slice(-15);
+  const holdsPhoto = async () => decodeLatin1(await savePdf(doc)).includes(picture);
   expect(await holdsPhoto()).toBe(true);
   await change(doc);
   expect(await holdsPhoto()).toBe(false);

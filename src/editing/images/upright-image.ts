@@ -2,8 +2,9 @@
 
 import type { PDFDocument, PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { isolateAndAppend, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { embedPhoto, jpegOrientation } from '../../pdf/drawing/embed-photo.ts';
 import { embedPng } from '../../pdf/drawing/embed-png.ts';
-import { imageType, jpegOrientation, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
+import { imageType, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
 import { fittedPlacement } from '../../pdf/drawing/page-placement.ts';
 import { cmOperator, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { turnMatrix } from './image-geometry.ts';
@@ -21,7 +22,7 @@ export interface UprightImage {
 export async function embedUprightImage(doc: PDFDocument, bytes: Uint8Array): Promise<UprightImage> {
   const type = imageType(bytes);
   if (!type) throw new Error('Das Bild ist weder PNG noch JPEG.');
-  const image = type === 'png' ? await embedPng(doc, bytes) : await doc.embedJpg(bytes);
+  const image = type === 'png' ? await embedPng(doc, bytes) : await embedPhoto(doc, bytes);
   const orientation = type === 'jpg' ? jpegOrientation(bytes) : 1;
   const [width, height] = orientation > 4 ? [image.height, image.width] : [image.width, image.height];
   return { ref: image.ref, width, height, turn: TURNS[orientation] };

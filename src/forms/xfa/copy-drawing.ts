@@ -13,7 +13,8 @@ import {
   rgb,
 } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
-import { imageType, jpegOrientation } from '../../pdf/drawing/images-to-pdf.ts';
+import { embedPhoto, jpegOrientation } from '../../pdf/drawing/embed-photo.ts';
+import { imageType } from '../../pdf/drawing/images-to-pdf.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
 
@@ -88,7 +89,7 @@ function drawShape(copy: PageCopy, shape: SVGGraphicsElement): void {
 
 /** Through a canvas, unless a PDF can hold the picture as it is. */
 async function embedPicture({ page: { doc } }: PageCopy, image: HTMLImageElement, file: Uint8Array) {
-  if (imageType(file) === 'jpg' && jpegOrientation(file) === 1) return doc.embedJpg(file);
+  if (imageType(file) === 'jpg' && jpegOrientation(file) === 1) return embedPhoto(doc, file);
   const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight);
   canvas.getContext('2d')!.drawImage(image, 0, 0);
   return doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer());

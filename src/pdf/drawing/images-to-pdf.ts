@@ -9,6 +9,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { createPdf, savePdf } from '../document.ts';
 import { A4_SIZE } from '../geometry/page-size.ts';
+import { embedPhoto, jpegOrientation } from './embed-photo.ts';
 import { type EmbeddedImage, embedPng } from './embed-png.ts';
 
 /** 10 mm. */
@@ -22,32 +23,6 @@ type ImageLayout = 'a4' | 'image';
 export function imageType(bytes: Uint8Array): 'png' | 'jpg' | null {
   if ([0x89, 0x50, 0x4e, 0x47].every((byte, i) => bytes[i] === byte)) return 'png';
   return bytes[0] === 0xff && bytes[1] === 0xd8 && bytes[2] === 0xff ? 'jpg' : null;
-}
-
-/** The turn that a camera recorded, 1 (none) to 8, from the Exif part of a JPEG. */
-export function jpegOrientation(bytes: Uint8Array): number {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  for (let at = 2; at + 10 <= bytes.length && bytes[at] === 0xff; at += 2 + view.getUint16(at + 2)) {
-    if (bytes[at + 1] === 0xda) return 1;
-    if (bytes[at + 1] !== 0xe1 || view.getUint32(at + 4) !== 0x45786966) continue;
-    return readOrientation(new DataView(bytes.buffer, bytes.byteOffset + at + 10, bytes.length - at - 10));
-  }
-  return 1;
-}
-
-/** `tiff` begins with the byte order; the orientation is a short number under tag 274. */
-function readOrientation(tiff: DataView): number {
-  if (tiff.byteLength < 10) return 1;
-  const little = tiff.getUint16(0) === 0x4949;
-  const directory = tiff.getUint32(4, little);
-  if (directory + 2 > tiff.byteLength) return 1;
-  const count = tiff.getUint16(directory, little);
-  for (let at = directory + 2, left = count; left > 0 && at + 12 <= tiff.byteLength; at += 12, left--) {
-    if (tiff.getUint16(at, little) !== 274) continue;
-    const orientation = tiff.getUint16(at + 8, little);
-    return orientation >= 1 && orientation <= 8 ? orientation : 1;
-  }
-  return 1;
 }
 
 /** By orientation: where the image's right and up directions and its lower left corner lie in the upright unit square. */
@@ -90,7 +65,7 @@ export async function imagesToPdf(
   for (const { bytes } of images) {
     const type = imageType(bytes);
     if (!type) throw new Error('Das Bild ist weder PNG noch JPEG.');
-    const image = type === 'png' ? await embedPng(doc, bytes) : await doc.embedJpg(bytes);
+    const image = type === 'png' ? await embedPng(doc, bytes) : await embedPhoto(doc, bytes);
     addImagePage(doc, image, type === 'jpg' ? jpegOrientation(bytes) : 1, layout);
   }
   return savePdf(doc);

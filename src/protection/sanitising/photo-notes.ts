@@ -2,31 +2,9 @@
 
 import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
 import { concatBytes, decodeLatin1 } from '../../formats/bytes.ts';
+import { type SplitPhoto, splitJpeg } from '../../pdf/drawing/embed-photo.ts';
 import { entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-
-/** JPEG segments with camera data, place, preview and XMP (E1), captions and authors (ED), and comments (FE). */
-const NOTES = new Set([0xe1, 0xed, 0xfe]);
-const START_OF_SCAN = 0xda;
-
-interface SplitPhoto {
-  notes: Uint8Array[];
-  /** The picture's own data aren't touched. */
-  picture: Uint8Array[];
-}
-
-function splitJpeg(jpeg: Uint8Array): SplitPhoto {
-  const picture = [jpeg.subarray(0, 2)];
-  const notes: Uint8Array[] = [];
-  let at = 2;
-  while (at + 4 <= jpeg.length && jpeg[at] === 0xff && jpeg[at + 1] !== START_OF_SCAN && jpeg[at + 1] !== 0xff) {
-    const end = at + 2 + jpeg[at + 2] * 256 + jpeg[at + 3];
-    if (end > jpeg.length) return { notes: [], picture: [jpeg] };
-    (NOTES.has(jpeg[at + 1]) ? notes : picture).push(jpeg.subarray(at, end));
-    at = end;
-  }
-  return { notes, picture: [...picture, jpeg.subarray(at)] };
-}
 
 /** The boxes of a JPEG 2000 file with XMP and the like. */
 const NOTE_BOXES = new Set(['xml ', 'uuid', 'uinf']);
