@@ -16,6 +16,7 @@ import { centeredRect, drawImageFitted, pageRotation } from '../pdf/drawing/page
 import type { Point } from '../pdf/geometry/matrix.ts';
 import { oppositeTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { INK } from '../pdf/typesetting/page-ink.ts';
+import { notify } from '../ui/notify.ts';
 import { forPointer } from '../ui/taps.ts';
 import { type PlacePick, setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
@@ -23,6 +24,7 @@ import { editDocument } from '../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../workspace/documents/lasting-edit.ts';
 import type { SavedSignature } from './handwritten/saved-signatures.ts';
 import { SIGNATURE_KINDS } from './handwritten/signature-kinds.ts';
+import { onSignatureLine } from './signature-line.ts';
 
 type Place = Pick<PlacePick, 'page' | 'start' | 'rect' | 'click'>;
 
@@ -126,12 +128,15 @@ const placeOf = ({ page, start, rect, click }: PlacePick): Place => ({ page, sta
 
 export function placeSignatureImage(documentId: string, saved: SavedSignature): void {
   const { hint, edit } = SIGNATURE_KINDS[saved.kind];
-  const onPlace = async (pick: PlacePick) => {
+  const onPlace = async (asked: PlacePick) => {
+    const { pick, told } = await onSignatureLine(getDocument(documentId), asked);
     let target: readonly number[] = pick.rect;
     const isDone = await fillIn(documentId, { label: edit, place: placeOf(pick), signature: saved }, (drawn) => {
       target = drawn;
     });
-    if (isDone) selectPlacedImage(documentId, pick.page, target);
+    if (!isDone) return;
+    selectPlacedImage(documentId, pick.page, target);
+    if (told) notify.info(told);
   };
   setPlacementMode(documentId, { mode: 'drag', fitsClick: true, preview: 'rect', hint, onPlace });
 }

@@ -7,6 +7,7 @@ import { getDocument } from '../../workspace/documents/document-store.ts';
 import { GivenUpError } from '../../workspace/documents/document-task.ts';
 import { waitForServer } from '../../workspace/documents/server-wait.ts';
 import { signDocument } from '../../workspace/documents/sign-document.ts';
+import { onSignatureLine } from '../signature-line.ts';
 import { type SignOptions, signPdf } from './sign-pdf.ts';
 import { stampBox } from './stamp-box.ts';
 
@@ -45,12 +46,14 @@ export function placeStampAndSign(documentId: string, options: SignOptions): voi
       'Den Bereich für den Signaturstempel aufziehen oder klicken.',
       'Auf die Stelle für den Signaturstempel tippen.',
     ),
-    async onPlace(pick) {
-      const proxy = getDocument(documentId)?.proxy;
-      await signDocument(documentId, async (bytes) => {
-        const rect = stampBox(pick, await proxy!.getPage(pick.page));
+    async onPlace(asked) {
+      const record = getDocument(documentId);
+      const { pick, told } = await onSignatureLine(record, asked);
+      const isSigned = await signDocument(documentId, async (bytes) => {
+        const rect = stampBox(pick, await record!.proxy.getPage(pick.page));
         return signBytes(documentId, bytes, { ...options, place: { page: pick.page - 1, rect } });
       });
+      if (isSigned && told) notify.info(told);
     },
   });
 }

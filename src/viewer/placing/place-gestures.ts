@@ -301,7 +301,8 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     const clientY = (Math.max(view.top, box.top) + Math.min(view.bottom, box.bottom)) / 2;
     const [left, top] = pointIn(page, { clientX, clientY });
     const [dx, dy] = draws ? [page.clientWidth / FRAME_PART[0], page.clientHeight / FRAME_PART[1]] : [0, 0];
-    return finishDrag(shown, [left - dx / 2, top - dy / 2], [left + dx / 2, top + dy / 2]);
+    const pick = pickOfDrag(placePageOf(shown), [left - dx / 2, top - dy / 2], [left + dx / 2, top + dy / 2]);
+    return answer({ ...pick, byKey: true });
   };
 
   /** Not a field or a link on one of them. */

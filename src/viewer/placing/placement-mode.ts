@@ -50,6 +50,8 @@ export interface PlacePick {
   scale: number;
   /** The pointer hardly moved between press and release. */
   click: boolean;
+  /** Given without a pointer, for the middle of what is shown: whoever did it may not see what lies there. */
+  byKey?: true;
   /** Points mode only: every point in the order set. */
   points?: PagePoint[];
 }
