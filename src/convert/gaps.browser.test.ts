@@ -199,6 +199,13 @@ const excelPlan = (from: (person: number) => number) =>
     const cells = days.map((day) => `<c r="${day}${person + 1}" s="1"/>`);
     return `<row r="${person + 1}"><c r="A${person + 1}"><v>1</v></c>${cells.join('')}</row>`;
   }).join('');
+const wordPlan = (from: (person: number) => number) => {
+  const cell = (color: string, text: string) =>
+    `<w:tc><w:tcPr><w:shd w:val="clear" w:fill="${color}"/></w:tcPr>${p(text)}</w:tc>`;
+  const row = (person: number) =>
+    PLAN.map((day) => cell(day === from(person) ? '92D050' : 'auto', day === 0 ? t('Name') : '')).join('');
+  return docx({ body: `<w:tbl>${PLAN.map((person) => `<w:tr>${row(person)}</w:tr>`).join('')}</w:tbl>` });
+};
 const openPlan = PLAN.map(
   (person) =>
     `<table:table-row><table:table-cell><text:p>1</text:p></table:table-cell><table:table-cell table:number-columns-repeated="${person + 1}"/><table:table-cell table:style-name="U"/></table:table-row>`,
@@ -241,6 +248,16 @@ test.each([
     odf(
       '<office:automatic-styles><style:style style:name="U"><style:table-cell-properties fo:background-color="#92d050"/></style:style></office:automatic-styles>' +
         `<office:spreadsheet><table:table>${openPlan}</table:table></office:spreadsheet>`,
+    ),
+    'Farben leerer Zellen (nicht umgewandelt)',
+  ],
+  ['docx', wordPlan((person) => person), 'Farben leerer Zellen (nicht umgewandelt)'],
+  ['docx', wordPlan(() => 1), undefined],
+  [
+    'odt',
+    odf(
+      '<office:automatic-styles><style:style style:name="U"><style:table-cell-properties fo:background-color="#92d050"/></style:style></office:automatic-styles>' +
+        `<office:text><table:table>${PLAN.map((person) => `<table:table-row>${'<table:table-cell/>'.repeat(person)}<table:table-cell table:style-name="U"/></table:table-row>`).join('')}</table:table></office:text>`,
     ),
     'Farben leerer Zellen (nicht umgewandelt)',
   ],

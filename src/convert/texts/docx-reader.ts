@@ -19,6 +19,7 @@ import type { RunContext } from './docx-runs.ts';
 import { isOn, readDocxStyles } from './docx-styles.ts';
 import { countNotes } from './note-numbers.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
+import { noteWordColors } from './painted-tables.ts';
 import { noteWordChanges } from './tracked-changes.ts';
 import { plainPaper } from './white-text.ts';
 
@@ -85,6 +86,7 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const blocks = main.blocks(body);
   opened.gaps.noteAside('Kommentar', allBelow(body, 'w:commentReference').length);
   noteWordChanges(opened.gaps, body);
+  noteWordColors(opened.gaps, body);
   opened.gaps.note('Formularfeld', 'nicht umgewandelt', allBelow(body, 'w:control').length);
   const references = opened.relationships(opened.main);
   const firstSection = below(body, 'w:sectPr');

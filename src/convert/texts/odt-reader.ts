@@ -40,6 +40,7 @@ import { isFrameAbove } from './frames-above.ts';
 import { markInText } from './note-numbers.ts';
 import { countItem, innerPlace, ListCounts, listItems } from './odt-numbers.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
+import { noteOdtColors } from './painted-tables.ts';
 import { noteOdtChanges } from './tracked-changes.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
@@ -516,6 +517,7 @@ export function readOdt(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   opened.gaps.note('Formularfeld', 'nicht umgewandelt', allBelow(body, 'draw:control').length);
   opened.gaps.noteAside('Kommentar', allBelow(body, 'office:annotation').length);
   noteOdtChanges(opened.gaps, body);
+  noteOdtColors(opened, body);
   blocks.unshift(...reader.margin(body, 'style:header'));
   const footer = reader.margin(body, 'style:footer');
   if (reader.notes.length > 0) {
