@@ -4,6 +4,7 @@ import { bytesEqual } from '../../formats/bytes.ts';
 import { notify } from '../../ui/notify.ts';
 import { chunkWriter } from '../files/chunk-writer.ts';
 import { type FileHandle, WriteError } from '../files/file-handle.ts';
+import { missingEndNotice } from '../files/open-notices.ts';
 import { CloudConflictError, cloudMessage, statusOf, UnstoredError } from './cloud-error.ts';
 import { loginFor } from './cloud-store.ts';
 import type { WebDavClient } from './webdav-client.ts';
@@ -46,6 +47,10 @@ function reasonFor(status: number | undefined): string {
   return status === LOCKED ? 'ist auf dem Server gerade gesperrt' : 'wurde inzwischen auf dem Server geändert';
 }
 
+/** Many servers write into the file itself, and leave half of it there when the line breaks or the disk is full. */
+const isBrokenOff = (onServer: Uint8Array, sent: Uint8Array) =>
+  bytesEqual(onServer, sent.subarray(0, onServer.length)) && !!missingEndNotice(onServer);
+
 const unsaved = (error: unknown) =>
   new WriteError(cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.'), { cause: error });
 
@@ -63,7 +68,7 @@ export function cloudFileHandle(
   let current = bytes;
   /** The last version that was certain. A handle made anew compares with it, as it no longer knows the contents. */
   let certain = etag;
-  /** Written, but the answers got lost: the server may have any of them or none. */
+  /** Sent, but never confirmed: the server may have any of them, the beginning of one, or none. */
   let unanswered: Uint8Array[] = [];
 
   /** The end of the last save. Never fails. */
@@ -73,8 +78,11 @@ export function cloudFileHandle(
     if (version) return version;
     const found = await client.etag(path);
     const onServer = (await client.read(path)).bytes;
-    // The same content may have arrived from a window that was closed while it saved.
-    const isOurs = [current, ...unanswered, written].some((own) => own && bytesEqual(own, onServer));
+    // The same content may have arrived, in part or whole, from a window that was closed while it saved.
+    const sent = current ? unanswered : [...unanswered, written];
+    const isOurs =
+      [current, ...unanswered, written].some((own) => own && bytesEqual(own, onServer)) ||
+      sent.some((own) => isBrokenOff(onServer, own));
     if (!isOurs) throw new CloudConflictError();
     return found;
   };
@@ -111,11 +119,10 @@ export function cloudFileHandle(
     } catch (error) {
       const status = statusOf(error);
       if (!(error instanceof CloudConflictError) && status !== GONE && status !== LOCKED) {
-        if (status === 0) {
-          unanswered.push(written);
-          if (error instanceof UnstoredError && error.remains) unanswered.push(error.remains);
-          version = undefined;
-        }
+        // A gateway may have given up on a server that took the file all the same.
+        unanswered.push(written);
+        if (error instanceof UnstoredError && error.remains) unanswered.push(error.remains);
+        if (status === 0) version = undefined;
         throw unsaved(error);
       }
       const before = name;

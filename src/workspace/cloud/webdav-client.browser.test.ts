@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { toastStore } from '../../ui/notify.ts';
+import { writeToHandle } from '../files/file-handle.ts';
 import { connectionProblem } from './cloud-address.ts';
 import { cloudFileHandle, conflictCopyName } from './cloud-file-handle.ts';
 import { cloudStore } from './cloud-store.ts';
@@ -299,6 +300,26 @@ test.each([
   isBroken = false;
   await save('neuste Fassung');
   expect([handle.name, files.get('/dav/Akte.pdf')?.text]).toEqual(['Akte.pdf', 'neuste Fassung']);
+});
+
+test.each([
+  ['the line breaks in the middle of a file', 0, 3],
+  ['the server’s disk is full in the middle of a file', 507, 3],
+  ['a gateway stops waiting for a server that takes the whole file', 504, 99],
+])('when %s, the next save replaces what it has left there', async (_, status, kept) => {
+  let isBroken = true;
+  const broken: typeof fetch = async (address, init) => {
+    if (!isBroken || init?.method !== 'PUT') return plainServer(address, init);
+    await plainServer(address, { ...init, body: (init.body as Blob).slice(0, kept) });
+    if (status === 0) throw new TypeError('no answer');
+    return new Response('', { status });
+  };
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, broken);
+  const handle = cloudFileHandle(client, { path: '/Akte.pdf', name: 'Akte.pdf' }, '"1"', bytesOf('alt'));
+  await expect(writeToHandle(handle, bytesOf('neue Fassung'))).rejects.toThrow();
+  isBroken = false;
+  await writeToHandle(handle, bytesOf('spätere Fassung'));
+  expect([...files].map(([path, { text }]) => [path, text])).toEqual([['/dav/Akte.pdf', 'spätere Fassung']]);
 });
 
 test('a window that was closed while it saved leaves neither a conflict nor a lock in the way of the next', async () => {
