@@ -14,6 +14,7 @@ import type { AnnotationStyle } from '../builders/annotation-fields.ts';
 import { deleteAnnotation, setAnnotationContents, threadOf, wordedTogether } from '../builders/change-annotation.ts';
 import { getAnnotationDict } from '../builders/find-annotation.ts';
 import type { CommentItem } from './comment-item.ts';
+import { tellingOfEarlierWordings } from './earlier-wordings.ts';
 import { confirmLockedChange } from './locked-comments.ts';
 
 const MARKUP_PRESETS: Record<MarkupSubtype, { color: string; label: string; opacity?: number }> = {
@@ -106,13 +107,17 @@ export function rewriteComments(
     for (const { page, id } of comments) if (!(await setAnnotationContents(doc, page - 1, id, text))) return false;
     return true;
   };
-  return changeComment(documentId, label, comments, rewrite, (_doc, _page, annot) => wordedTogether(annot));
+  return tellingOfEarlierWordings(documentId, () =>
+    changeComment(documentId, label, comments, rewrite, (_doc, _page, annot) => wordedTogether(annot)),
+  );
 }
 
 /** With its answers. */
 export function removeComment(documentId: string, label: string, comment: WrittenComment) {
   const { id, page } = comment;
-  return changeComment(documentId, label, [comment], (doc) => deleteAnnotation(doc, page - 1, id), threadOf);
+  return tellingOfEarlierWordings(documentId, () =>
+    changeComment(documentId, label, [comment], (doc) => deleteAnnotation(doc, page - 1, id), threadOf),
+  );
 }
 
 const deleteWritten = lastingEdit('deletedComment', (documentId, comment: WrittenComment) =>
