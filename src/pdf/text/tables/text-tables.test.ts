@@ -78,6 +78,18 @@ test('a row goes on below where one of its texts does; a heading of the next row
 });
 
 test.each([
+  ['closer than the rows go on with it', 88, ['Eis', 'rot'], ['Suppe Eis', 'Brot rot']],
+  ['as far apart as the rows are one', 82, ['Eis', 'rot'], ['Suppe', 'Brot']],
+  ['with an amount below another are one', 88, ['Eis', '2,50'], ['Suppe', '9,80']],
+])('several texts below those of a row that stand %s', (_, y, [left, right], [first, second]) => {
+  const cells = (at: number, ...texts: string[]) => texts.map((text, column) => item(text, 10 + 90 * column, at));
+  const below = [item(left, 100, y), item(right, 190, y)];
+  const rows = [...cells(118, 'Tag', 'Mittags', 'Abends'), ...cells(100, 'Mo', 'Suppe', second.split(' ')[0])];
+  const [table] = detectTables([...rows, ...below, ...cells(y - 18, 'Di', 'Fisch', 'Wurst')]);
+  expect(table.cells[1]).toEqual(['Mo', first, second]);
+});
+
+test.each([
   [8.5, 100, { row: 0, col: 0 }],
   [7, 100, null],
   [90, 89, { row: 1, col: 1 }],
