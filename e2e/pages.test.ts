@@ -85,6 +85,10 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
   await tile(page, 3).waitFor();
   await page.keyboard.press('Control+v');
   await page.getByText('2 von 5 ausgewählt').waitFor();
+  // The button keeps the focus.
+  await button(page, 'Nach rechts drehen').focus();
+  await page.keyboard.press('Control+a');
+  await page.getByText('5 von 5 ausgewählt').waitFor();
   expect(errors).toEqual([]);
   await context.close();
 });

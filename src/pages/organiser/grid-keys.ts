@@ -10,10 +10,13 @@ import { actedOnPages, afterArrow, afterClick, focusAfterKey, insertionPoint } f
 /** `pages` are those acted on, `place` is the insertion point. */
 type KeyCommand = (organiser: Organiser, pages: number[], place: number) => unknown;
 
+const selectAll = ({ store }: Organiser) =>
+  store.setState(({ pages }) => ({ selected: new Set(pageRun(0, pages.length)) }));
+
 const COMMANDS: [keys: string, run: KeyCommand][] = [
   ['Entf', (organiser, pages) => remove(organiser, pages)],
   ['Backspace', (organiser, pages) => remove(organiser, pages)],
-  ['Strg+A', ({ store }) => store.setState(({ pages }) => ({ selected: new Set(pageRun(0, pages.length)) }))],
+  ['Strg+A', selectAll],
   ['Esc', ({ store }) => store.setState({ selected: new Set() })],
   ['Strg+C', copy],
   ['Strg+X', cut],
@@ -44,4 +47,16 @@ export function runGridKey(organiser: Organiser, event: KeyboardEvent, columns: 
   else if (event.key === ' ' || event.key === 'Enter') store.setState(afterClick(state, state.focus, modifiers));
   else return false;
   return true;
+}
+
+/** Whoever has used a button of the view since still means its pages, not the words around them. */
+export function selectAllFrom(view: HTMLElement, organiser: Organiser): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    const isHere = event.target === document.body || view.contains(event.target as Node);
+    if (event.defaultPrevented || !isHere || !matchesShortcut(event, 'Strg+A')) return;
+    selectAll(organiser);
+    event.preventDefault();
+  };
+  window.addEventListener('keydown', onKeyDown);
+  return () => window.removeEventListener('keydown', onKeyDown);
 }

@@ -1,6 +1,6 @@
 /** The tool "Seiten organisieren": all pages of a document as tiles, in place of the page view. */
 
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
@@ -14,6 +14,7 @@ import { CropDialog } from '../format/crop-dialog.tsx';
 import { FitDialog } from '../format/fit-dialog.tsx';
 import { pageRun } from '../page-range.ts';
 import { SplitDialog } from '../split/split-dialog.tsx';
+import { selectAllFrom } from './grid-keys.ts';
 import { createOrganiser, type Organiser } from './organiser-store.ts';
 import { type OrganiserDialog, OrganiserTools } from './organiser-tools.tsx';
 import { PageGrid } from './page-grid.tsx';
@@ -59,6 +60,8 @@ export function PageOrganizer({ doc }: DocumentProps) {
   const [organiser] = useState(() => createOrganiser(doc.id, doc.proxy));
   const [size, setSize] = useState<keyof typeof TILE_WIDTHS>('medium');
   const [dialog, setDialog] = useState<OrganiserDialog>();
+  const view = useRef<HTMLElement>(null);
+  useEffect(() => selectAllFrom(view.current!, organiser), [organiser]);
   useEffect(() => {
     organiser.followDocument();
     return documentStore.subscribe(organiser.followDocument);
@@ -68,7 +71,7 @@ export function PageOrganizer({ doc }: DocumentProps) {
   const hasPages = !doc.proxy.isPureXfa;
 
   return (
-    <section aria-label="Seiten organisieren" className="flex h-full flex-col">
+    <section ref={view} aria-label="Seiten organisieren" className="flex h-full flex-col">
       <ViewHeader
         title="Seiten organisieren"
         status={<Status organiser={organiser} busy={busyText(doc)} />}
