@@ -197,3 +197,16 @@ test('narrow columns of text, written one after another, are read before the tab
   ].flatMap((row, index) => row.split(' ').map((text, column) => lineOf(text, 50 + 140 * column, 590 - 14 * index)));
   expect(readingOrder([...columns, ...table]).flatMap(({ lines }) => lines)).toEqual([...columns, ...table]);
 });
+
+test('columns of text above a table as wide as both are read one after the other, though its names leave their gap free', () => {
+  const [left, right] = [column(50, 700, 8), column(275, 700, 8)];
+  const row = (baseline: number, ...texts: [text: string, left: number][]): PlacedLine[] =>
+    texts.map(([text, start]) => {
+      const line = { text, size: 10, items: [0] } as unknown as TextLine;
+      return { line, left: start, right: start + 5 * text.length, baseline };
+    });
+  const names = row(592, ['Gebiet', 50], ['2019', 150], ['2020', 248], ['2021', 272], ['2022', 360]);
+  const values = [580, 568, 556].flatMap((at) => row(at, ['Hessen', 50], ['1 204', 150], ['zusammen 8 113', 215]));
+  const read = readingOrder([...left, ...right, ...names, ...values]).map(({ lines }) => lines.length);
+  expect(read.slice(0, 2)).toEqual([8, 8]);
+});

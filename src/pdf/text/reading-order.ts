@@ -90,6 +90,7 @@ function findColumns(sorted: readonly PlacedLine[], onPage: number): Columns | n
 const ROOM_AROUND_TABLE = 1.5;
 const FEWEST_ROWS_ACROSS = 3;
 const LEAST_SHARE_ACROSS = 0.6;
+const FEWEST_NAMES = 4;
 const FEWEST_PROSE_ROWS = 5;
 const FEWEST_PROSE_WORDS = 5;
 
@@ -105,6 +106,18 @@ function isTableAcross(rows: readonly (readonly PlacedLine[])[], x: number): boo
   const across = rows.filter((row) => isRowAcross(row, x));
   return across.length >= FEWEST_ROWS_ACROSS && across.length >= LEAST_SHARE_ACROSS * rows.length;
 }
+
+/** Whether these rows name the columns of a table, one of whose rows closes the gap. */
+const nameColumns = (rows: readonly (readonly PlacedLine[])[], x: number) =>
+  rows
+    .slice(-2)
+    .some(
+      (row) =>
+        row.length >= FEWEST_NAMES &&
+        row[0].right <= x &&
+        row[row.length - 1].left >= x &&
+        row.every(({ line }) => line.text.split(' ').length < FEWEST_PROSE_WORDS),
+    );
 
 /** The rows between wide rooms. */
 function partsBetween(rows: readonly PlacedLine[][], room: number): PlacedLine[][][] {
@@ -146,7 +159,8 @@ function aroundTable(
   const room = ROOM_AROUND_TABLE * Math.max(...pitches.map((pitch) => pitch ?? 0));
   // One of the columns can begin as near to the table as its rows stand to each other.
   for (const parts of [partsBetween(rows, room), partsAround(rows, x)]) {
-    if (!parts.some((part) => isTableAcross(part, x))) continue;
+    const isAboveTable = parts.length > 1 && nameColumns(parts[parts.length - 1], x);
+    if (!isAboveTable && !parts.some((part) => isTableAcross(part, x))) continue;
     let start = from;
     let best: Columns | null = null;
     for (const part of parts) {

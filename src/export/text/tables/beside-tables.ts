@@ -147,6 +147,9 @@ export function findFurtherTables(
     column === 0 || starts.includes(column) || shareOf(column, isNumeric) > 0.5;
   const isNarrow = (start: number, index: number) => (starts[index + 1] ?? columns.length) - start < 2;
   if (starts.some(isNarrow) || !columns.every(isOfNumbers)) return [];
+  // The classes of ages can stand between the numbers of men and women.
+  const isOfAmounts = shareOf(0, (text) => isNumeric(text) && /\d[.,\s]\d/.test(text)) > 0.5;
+  if (isOfAmounts && !isOfClasses(0)) return [];
   const gaps = columns.slice(1).map(([left], index) => left - columns[index][1]);
   const widest = Math.max(...gaps.filter((_, index) => !starts.includes(index + 1)));
   const [top, bottom] = [rows[0].baseline + rows[0].size, rows[rows.length - 1].baseline - rows[0].size];

@@ -345,3 +345,62 @@ test('what all years are counted in is no part of the one in the middle', () => 
   expect(rows.slice(0, 2)).toEqual(['Posten|2019|2020|2021', '|Millionen Euro||']);
   expect(merged).toContainEqual({ row: 1, column: 1, rows: 1, columns: 3 });
 });
+
+test('what some of the years are counted in stays whole above two of their columns', () => {
+  const { rows } = tableOf([
+    [700, ['2013', 200], ['2014', 240], ['2015', 280], ['2016', 320], ['Change', 365]],
+    [685, ['Sector', 50], ['EUR million', 240], ['%', 377]],
+    [670, ['Manufacturing', 50], ['5319', 200], ['5942', 240], ['8930', 280], ['2210', 320], ['-4.2', 365]],
+    [655, ['Construction', 50], ['1155', 200], ['7870', 240], ['7699', 280], ['8310', 320], ['2.4', 370]],
+    [640, ['Education', 50], ['1510', 200], ['3860', 240], ['8458', 280], ['1740', 320], ['1.6', 370]],
+  ]);
+  expect(rows.slice(0, 2).join('|')).toContain('|EUR million|');
+});
+
+test('a percent sign in the middle says what the rows below are counted in, and belongs to no number', () => {
+  const { rows } = tableOf([
+    [700, ['Jahr', 50], ['1 Person', 100], ['2 Personen', 160], ['3 Personen', 230]],
+    [688, ['2007', 50], ['3382', 120], ['1349', 190], ['7447', 260]],
+    [676, ['2008', 50], ['6320', 120], ['5600', 190], ['9300', 260]],
+    [664, ['%', 162]],
+    [652, ['2007', 50], ['63,2', 120], ['56,0', 190], ['69,6', 260]],
+    [640, ['2008', 50], ['13,0', 120], ['10,6', 190], ['75,1', 260]],
+  ]);
+  expect(rows[2]).toBe('2008|6320|5600|9300');
+});
+
+test('rows with a name and crosses stay apart where hardly any cross stands below another', () => {
+  const { rows } = tableOf([
+    [700, ['Service', 50], ['A', 130], ['B', 150], ['C', 170], ['D', 190]],
+    [688, ['Libraries', 50], ['x', 130], ['x', 170]],
+    [676, ['Planning', 50], ['x', 170], ['x', 190]],
+    [664, ['Parking', 50], ['x', 150]],
+    [652, ['Housing', 50], ['x', 130], ['x', 150], ['x', 190]],
+    [640, ['Waste', 50], ['x', 170], ['x', 190]],
+  ]);
+  expect(rows.slice(1)).toEqual(['Libraries|x||x|', 'Planning|||x|x', 'Parking||x||', 'Housing|x|x||x', 'Waste|||x|x']);
+});
+
+test('the first row of a table of texts is none of the names of its columns, though it goes on with numbers', () => {
+  const { rows } = tableOf([
+    [700, ['Country', 50], ['Since', 110], ['Legal basis', 160], ['Remarks', 320]],
+    [688, ['Austria', 50], ['1992', 110], ['Act No. 323 of 2012, sections', 160], ['Permits are issued by local', 320]],
+    [676, ['3–22', 160], ['authorities.', 320]],
+    [664, ['Belgium', 50], ['1985', 110], ['Act No. 14 of 1988, sections', 160], ['No specific provisions.', 320]],
+    [652, ['6–20', 160]],
+    [640, ['Croatia', 50], ['1984', 110], ['Act No. 862 of 1973, sections', 160], ['A revision is prepared.', 320]],
+    [628, ['6–17', 160]],
+  ]);
+  expect(rows[1]).toBe('Austria|1992|Act No. 323 of 2012, sections 3–22|Permits are issued by local authorities.');
+});
+
+test('the ages between the numbers of men and women begin no table of their own', () => {
+  const { rows } = tableOf([
+    [700, ['Männer', 50], ['Alter', 155], ['Frauen', 205]],
+    [688, ['8.836', 50], ['16,5', 85], ['0–9', 165], ['12,1', 200], ['14.512', 230]],
+    [676, ['2.273', 50], ['14,8', 85], ['10–19', 155], ['10,0', 200], ['64.543', 230]],
+    [664, ['8.455', 50], ['15,4', 85], ['20–29', 155], ['15,2', 200], ['25.616', 230]],
+    [652, ['1.724', 50], ['15,4', 85], ['30–39', 155], ['15,1', 200], ['22.325', 230]],
+  ]);
+  expect(rows[1]).toBe('8.836|16,5|0–9|12,1|14.512');
+});

@@ -213,10 +213,13 @@ export function columnsBelowNames(
   if (beside.length === 1 && areNamed && offOf(1, all) < OFF_CENTRE_OF_ALL * step) return [1, all];
   let best: Span | undefined;
   let offset = 0.25 * step;
+  const isUnit = isUnitOfColumns(text[0]);
   for (let first = own; first >= from && isNamed(first); first--) {
     for (let final = end; final < to && isNamed(final); final++) {
       const off = offOf(first, final);
-      if (final === first || off >= offset) continue;
+      // A unit is that of all the columns that it can belong to.
+      const isWider = isUnit && best && final - first > best[1] - best[0] && off < 0.25 * step;
+      if (final === first || (off >= offset && !isWider)) continue;
       best = [first, final];
       offset = off;
     }

@@ -264,6 +264,26 @@ function countGroupNames([groups, names, ...rows]: readonly TableLine[], columns
   return wide.length > 0 && wide.every(([first]) => first > 0) && areBelow && isOne && columns.every(isNamed) ? 2 : 0;
 }
 
+/**
+ * Whether the first line with numbers only goes on with texts of the line above, as with "§§ 3–22": this one is a row then,
+ * below others that name all columns.
+ */
+function endsFirstRow(lines: readonly TableLine[], count: number, columns: readonly Column[]): boolean {
+  const [above, line] = [lines[count - 1], lines[count]];
+  const isFull = ({ atoms }: TableLine) => atoms.length === columns.length;
+  return (
+    columns.length > 2 &&
+    isFull(above) &&
+    lines.slice(0, count - 1).some(isFull) &&
+    line.atoms.every((atom) => {
+      const [column, last] = headedColumns(atom, columns);
+      const text = above.atoms[column];
+      const isBelow = column > 0 && column === last && Math.abs(text.left - atom.left) < 1;
+      return isBelow && / /.test(text.text) && hadNoRoom(text, atom, columns[column]);
+    })
+  );
+}
+
 /** How many lines stand above the first with numbers; 0 for a table without numbers, unless its columns are in groups. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
   const [data, checks] = [
@@ -338,6 +358,7 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
   const isNoName = (line: TableLine, above: TableLine) =>
     isSubheading(line) || isOfSides(line, above) || isBelowNames(line) || isBelowName(line, above);
   while (count > 1 && isNoName(lines[count - 1], lines[count - 2])) count--;
+  if (count > 1 && endsFirstRow(lines, count, columns)) count--;
   count = beginningOfRow(lines, count, columns);
   // The first full row in another face than the names above it holds values, though these are texts.
   const isBold = ({ atoms }: TableLine) => atoms.every(({ bold }) => bold);

@@ -10,7 +10,7 @@ import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
 import { areAligned, columnsOfUnits, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
 import { areColumnNumbers, nameCountedGroups } from './names-or-values.ts';
-import { areUnits } from './units.ts';
+import { areUnits, isUnitOfColumns } from './units.ts';
 
 /** No name of a column begins with it, as the end of "Beitrag für das 1. Kind" does. */
 const LINKING_WORD =
@@ -86,7 +86,10 @@ export function partHeadings(lines: readonly TableLine[], columns: readonly Colu
       )
         return atom;
       const isInBrackets = /^\([^()]*\)$/.test(atom.text);
-      if (isInBrackets || isOneName(atom, [first, last], canBeOne)) return atom;
+      // As "EUR million" below the years of some of the columns.
+      const isOwn = (part: Atom, index: number) => isAligned(part, columns[first + index]);
+      const isUnit = isUnitOfColumns(atom.text) && areBlanks(atom) && !cutAtColumns(atom, columns).every(isOwn);
+      if (isInBrackets || isUnit || isOneName(atom, [first, last], canBeOne)) return atom;
       if (under.some((column) => named.has(column))) {
         const parts = cutAtColumns(atom, columns);
         const isApart = (part: Atom, { words, right }: Atom) =>

@@ -7,6 +7,7 @@ import { withinWord } from '../cells/broken-words.ts';
 import { isItemNumber, MOST_BEFORE_AMOUNTS } from '../cells/item-number.ts';
 import { isNumeric, YEAR } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
+import { APPLIES } from '../header/names-or-values.ts';
 import { type Column, columnsUnder, EDGE_TOLERANCE, middleOf } from '../table-columns.ts';
 
 /** A line of text in a table. */
@@ -97,6 +98,8 @@ interface Pitch {
   beginsWithName: boolean;
   /** Some begin with a number and go on with a text. */
   areNamesNumbered: boolean;
+  /** Several texts go on in lines without a name, so that what begins with a name is a row. */
+  areNamesWhole: boolean;
   /** The first has numbers, and the last only the rest of a name: so the numbers stand beside the first lines of names. */
   endsWithRest: boolean;
 }
@@ -104,6 +107,7 @@ interface Pitch {
 /** Nothing goes on with it. */
 const TOTAL = /^(?:(?:Zwischen|Gesamt)?summe|Gesamt|Saldo|Übertrag|(?:sub)?total)\b/i;
 const LARGEST_SHARE_OF_NAMES = 0.25;
+const FEWEST_CONTINUED = 2;
 
 /** A single text behind the first column. */
 const isAlone = ({ atoms }: TableLine, columns: readonly Column[]) =>
@@ -149,6 +153,15 @@ function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch
     beginsWithName: isAlone(lines[0], columns) && !isNumber(lines[0].atoms[0]),
     areNamesRare: areNamesRare(lines, columns),
     areNamesNumbered: lines.some(({ atoms: [{ text }] }) => ITEM_NUMBER.test(text)),
+    areNamesWhole:
+      distances.filter((distance, index) => {
+        const below = cells[index + 1];
+        return (
+          distance < ROOM_BETWEEN_ROWS * nearest &&
+          !below.has(0) &&
+          [...below.keys()].every((column) => cells[index].has(column))
+        );
+      }).length >= FEWEST_CONTINUED,
     endsWithRest:
       lines.length > 1 &&
       lines[0].atoms.length > 1 &&
@@ -158,8 +171,6 @@ function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch
       ofNames.filter((distance) => distance > ROOM_BETWEEN_ROWS * nearest).length > 0.7 * ofNames.length,
   };
 }
-
-const FEWEST_CONTINUED = 2;
 
 /** Whether several texts beside each other had no room in their line, and most of them break off in a sentence. */
 function areContinued(
@@ -262,6 +273,10 @@ function endsItem(group: readonly TableLine[], line: TableLine, columns: readonl
   return isLastLine && isOpen && number !== undefined && isItemNumber(number.text);
 }
 
+/** Whether a line has a name and crosses for what applies to it: a row of its own. */
+const areMarked = ({ atoms: [name, ...marks] }: TableLine, columns: readonly Column[]) =>
+  columnsUnder(name, columns)[0] === 0 && marks.length > 0 && marks.every(({ text }) => APPLIES.test(text));
+
 /** Whether a line only goes on with texts of the row above. */
 function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly Column[], pitch: Pitch): boolean {
   const above = group.at(-1)!;
@@ -289,7 +304,10 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (isRestOfName(group, line, columns, pitch.areNamesNumbered)) return true;
   if (pitch.areNamesNumbered && areRestsOfNames(above, line, columns)) return true;
   if (distance > Math.max(1.1 * pitch.nearest, pitch.nearest + rounding)) return false;
-  if (line.atoms.every(({ text }) => isUnit(text)) || endsItem(group, line, columns)) return true;
+  if (areMarked(line, columns) && areMarked(above, columns)) return false;
+  // In the middle of the table "%" says what the rows below are counted in.
+  const isUnitOfAbove = line.atoms.every(({ text }) => isUnit(text)) && !isBand(line, above, columns);
+  if (isUnitOfAbove || endsItem(group, line, columns)) return true;
 
   if (leavesColumn(line, group, columns)) return false;
   if (pitch.endsWithRest && isCutName(above, line, columns)) return true;
@@ -332,6 +350,8 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (!texts.every(isText)) return false;
   // A single text beside an empty first column can hardly be anything else.
   if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;
+  const isNew = ([column, atom]: [number, Atom]) => isBeginning(filled.get(column)!, atom);
+  if (pitch.areNamesWhole && cells.has(0) && texts.length === columns.length && texts.every(isNew)) return false;
   // Some rows have their numbers beside the last line of their name.
   const isNameAbove = filled.size === 1 && cells.size > 1 && !/:$/.test(above.atoms[0].text);
   const isWrapped = ([column, atom]: [number, Atom]) => {
@@ -396,11 +416,22 @@ export function groupLines(
     widths[0] === columns.length - 1 &&
     !textsByColumn(lines[0], columns).has(0) &&
     widths.slice(1).every((width) => width === columns.length);
+  // Further apart than the lines of a text, two full lines are rows, though the border between them wasn't seen.
+  const areFullRows = (upper: TableLine, lower: TableLine) =>
+    columns.length > 2 &&
+    [upper, lower].every((line) => textsByColumn(line, columns).size === columns.length) &&
+    distanceOf(upper, lower) > ROOM_BETWEEN_ROWS * pitch.nearest;
   for (const [index, line] of lines.entries()) {
     const group = areNames && index === 1 ? undefined : groups.at(-1);
     const above = group?.at(-1);
     const isBelowSum = above && isWholeSum(above) && line.atoms.length > 1;
-    const isRowOfGrid = above && hasGrid && !isBelowSum && !areRows(above, line) && !isBehindGrid(above, line);
+    const isRowOfGrid =
+      above &&
+      hasGrid &&
+      !isBelowSum &&
+      !areRows(above, line) &&
+      !areFullRows(above, line) &&
+      !isBehindGrid(above, line);
     if (group && above && !divides(above, line) && (isRowOfGrid || goesOn(group, line, columns, pitch)))
       group.push(line);
     else groups.push([line]);
