@@ -73,6 +73,41 @@ test.each([
     [`i (1)\t${FULL} ${FULL}. Ende der Klausel.`],
   ],
   [
+    'ends where more room follows than between its lines, also below short ones',
+    [
+      row(700, FULL),
+      row(688, 'und endet.'),
+      row(670, '10:00 Chor'),
+      row(652, '12:00 Essen'),
+      row(634, 'Eintritt frei'),
+    ],
+    [`p ${FULL} und endet.`, 'p 10:00 Chor', 'p 12:00 Essen', 'p Eintritt frei'],
+  ],
+  [
+    'of one short line begins with the indent of longer ones',
+    [
+      ...[row(700, FULL, { left: 65 }), row(688, 'und endet.'), row(676, '10:00 Chor', { left: 65 })],
+      ...[row(664, '12:00 Essen', { left: 65 }), row(652, 'Am Wehr 2')],
+    ],
+    [`p ${FULL} und endet.`, 'p 10:00 Chor', 'p 12:00 Essen\nAm Wehr 2'],
+  ],
+  [
+    'is each clause, also before a small letter, and the text below the last one',
+    [
+      ...[row(700, '3.2.1 das Halten von Bienen;'), row(688, '3.2.2 der Bau von Lauben zwischen dem 1.')],
+      ...[row(676, 'Oktober und dem 1. Mai;'), row(664, '3.3 Bäume.'), row(652, FULL)],
+    ],
+    [
+      ...['p 3.2.1 das Halten von Bienen;', 'p 3.2.2 der Bau von Lauben zwischen dem 1. Oktober und dem 1. Mai;'],
+      ...['p 3.3 Bäume.', `p ${FULL}`],
+    ],
+  ],
+  [
+    'is each line to tick',
+    [row(700, ['☐', '2 Paar Socken']), row(688, '☐ 1 Jacke'), row(676, '☒ 3 Hemden')],
+    ['i ☐\t2 Paar Socken', 'i ☐\t1 Jacke', 'i ☒\t3 Hemden'],
+  ],
+  [
     'may have one and a half spacing and only two lines',
     [700, 640, 580].flatMap((top) => [row(top, FULL), row(top - 20, 'und endet.')]),
     Array(3).fill(`p ${FULL} und endet.`),

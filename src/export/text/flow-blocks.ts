@@ -31,9 +31,10 @@ interface Line {
 type Part = Line[] | FlowTable;
 
 /** Also the numbers of lists inside lists: "bb)", "iii.". */
-const BULLET = /^(?:[•●▪◦‣∙·∗■□○]|([a-z])\1\)|\(?[ivx]{2,4}[.)])\s/;
+const BULLET = /^(?:[•●▪◦‣∙·∗■□○☐☑☒]|([a-z])\1\)|\(?[ivx]{2,4}[.)])\s/;
 const startsItem = (text: string) => BULLET.test(text) || LIST_ITEM_START.test(text);
-const CLAUSE_START = /^(\d{1,2}(?:\.\d{1,2})*)\.?\s+(?=[\p{Lu}„])/u;
+/** Only the number of a clause in another one can stand before a small letter, as "1.2.1 die Miete". */
+const CLAUSE_START = /^(\d{1,2}(?:\.\d{1,2})*)\.?\s+(?:(?=[\p{Lu}„])|(?<=^\d+\.\d.*)(?=\p{Ll}))/u;
 const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez|Quartal|Halbjahr|Jahrhundert)/;
 /** Before the next line, which may go on with a month. */
 const ENDS_WITH_DAY = /(?<!\S)\d{1,2}\.$/;
@@ -137,6 +138,70 @@ function widePitch(columns: readonly (readonly FlowPart[])[]): number | undefine
   return isWide && alike.length >= FEWEST_PITCHES && 2 * alike.length >= pitches.length ? usual : undefined;
 }
 
+/** How the running text of the document is set. */
+interface Setting {
+  /** Wide spacing between its lines, in text sizes. */
+  usual?: number;
+  /** The distance between the lines of a paragraph in a text size, both in points; 0 if unknown. */
+  pitchOf: (size: number) => number;
+  /** Where the first lines of paragraphs begin, further in than the others. */
+  indents: ReadonlySet<number>;
+}
+
+const sizeKey = (size: number) => Math.round(2 * size) / 2;
+
+/** Learns from the places where a sentence goes on in the next line. */
+function settingOf(columns: readonly (readonly FlowPart[])[]): Setting {
+  const [distances, indents] = [new Map<number, number[]>(), new Set<number>()];
+  for (const parts of columns) {
+    const edge = rightEdge(parts.filter(isRow));
+    for (const [index, part] of parts.entries()) {
+      const below = parts[index + 1];
+      if (!isRow(part) || !isRow(below) || sizeKey(part.size) !== sizeKey(below.size)) continue;
+      const [line, next] = [lineOf(part), lineOf(below)];
+      const isSentence = wordCount(line) >= RUNNING_WORDS && !SENTENCE_END.test(line.text) && !isNumbered(next);
+      if (!isSentence || line.baseline <= next.baseline || endsEarly(line, next, edge)) continue;
+      const all = distances.get(sizeKey(line.size)) ?? [];
+      distances.set(sizeKey(line.size), [...all, line.baseline - next.baseline]);
+      const indent = (line.left - next.left) / line.size;
+      if (indent > SMALLEST_INDENT && indent < LARGEST_INDENT && !isNumbered(line) && /^\p{Ll}/u.test(next.text))
+        indents.add(Math.round(line.left));
+    }
+  }
+  const shares = [...distances].flatMap(([size, all]) => all.map((distance) => distance / size));
+  const pitchOf = (size: number) => median(distances.get(sizeKey(size)) ?? []) ?? (median(shares) ?? 0) * size;
+  return { usual: widePitch(columns), pitchOf, indents };
+}
+
+const isNumbered = ({ text }: Line) => startsItem(text) || CLAUSE_START.test(text);
+
+/** Whether a line begins a paragraph by its indent, or by the room above it. */
+function startsParagraph(block: readonly Line[], next: Line, edge: number, { pitchOf, indents }: Setting): boolean {
+  const [first, last] = [block[0], block[block.length - 1]];
+  if (/^\p{Ll}/u.test(next.text) || dividesWord(last, next) || partsDate(last, next)) return false;
+  const isEarly = endsEarly(last, next, edge);
+  const isDone = SENTENCE_END.test(last.text) || isEarly;
+  const isIndent = [-1, 0, 1].some((shift) => indents.has(Math.round(next.left) + shift));
+  // Paragraphs of one line stand below each other.
+  const isFurtherIn = next.left - last.left > SMALLEST_INDENT * next.size || (isEarly && block.length === 1);
+  if (isDone && isIndent && isFurtherIn && !isNumbered(first)) return true;
+  const isBelowMark = isNumbered(first) && next.left < first.textLeft - SMALLEST_INDENT * next.size;
+  // In a sentence, a raised sign can make the distance larger.
+  if (!isDone && !isBelowMark && wordCount(last) >= RUNNING_WORDS) return false;
+  const own = block.length > 1 ? first.baseline - block[1].baseline : 0;
+  const usual = pitchOf(last.size);
+  return usual > 0 && last.baseline - next.baseline > Math.max(usual, own) + SMALLEST_ROOM * last.size;
+}
+
+/** As in "am 1." with "Oktober" in the next line. */
+function partsDate(last: Line, next: Line): boolean {
+  const day = ENDS_WITH_DAY.exec(last.text);
+  return day !== null && DATE_START.test(`${day[0]} ${next.text}`);
+}
+
+/** Between two paragraphs, in text sizes and beside the distance of lines. */
+const SMALLEST_ROOM = 0.25;
+
 /** In text sizes, by which the number of a footnote can make its line higher. */
 const HIGHER_BY_MARK = 0.35;
 const RAISED = /[¹²³\u2070-\u2079]/;
@@ -149,8 +214,9 @@ function goesOn(
   block: readonly Line[],
   next: Line,
   edge: number,
-  { below, usual = 0 }: { below?: FlowRow; usual?: number },
+  { below, setting }: { below?: FlowRow; setting: Setting },
 ): boolean {
+  const { usual = 0 } = setting;
   const last = block[block.length - 1];
   const distance = last.baseline - next.baseline;
   const pitch = block.length > 1 ? block[0].baseline - block[1].baseline : undefined;
@@ -163,8 +229,8 @@ function goesOn(
       : Math.abs(next.left - last.left) < SMALLEST_INDENT * next.size;
   // Between short lines an even distance is that of paragraphs, such as the last ones of a letter.
   const isOwn = !pitch && below && SENTENCE_END.test(last.text) && endsEarly(next, lineOf(below), edge);
-  const isItem = startsItem(block[0].text) || CLAUSE_START.test(block[0].text);
-  const isDone = isItem && SENTENCE_END.test(last.text) && endsEarly(last, next, edge);
+  const isItem = isNumbered(block[0]);
+  const isDone = isItem && SENTENCE_END.test(last.text) && endsEarly(last, next, edge) && !partsDate(last, next);
   // Items can also go on below their numbers.
   const itemLeft = block.length > 1 ? last.left : last.textLeft;
   const isBehindList =
@@ -172,6 +238,12 @@ function goesOn(
     SENTENCE_END.test(last.text) &&
     next.left < itemLeft - SMALLEST_INDENT * next.size &&
     distance > NEXT_IN_LIST * next.size;
+  const isOutside =
+    isItem &&
+    next.left < itemLeft - SMALLEST_INDENT * next.size &&
+    endsEarly(last, next, edge) &&
+    !/^\p{Ll}/u.test(next.text) &&
+    !partsDate(last, next);
   // A raised number or a sign of another font can make the line that holds it higher.
   const isInSentence =
     wordCount(last) >= RUNNING_WORDS && !SENTENCE_END.test(last.text) && !endsEarly(last, next, edge);
@@ -192,6 +264,8 @@ function goesOn(
     !(startsItem(block[0].text) && next.left < block[0].left - SMALLEST_OUTDENT * next.size && !isOpen) &&
     !isDone &&
     !isBehindList &&
+    !isOutside &&
+    !startsParagraph(block, next, edge, setting) &&
     !(TO_FILL_IN.test(last.text) && !/^\p{Ll}/u.test(next.text)) &&
     !isNextClause(block[0].text, next.text) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && (!SENTENCE_END.test(last.text) || isInPlainText))) &&
@@ -333,7 +407,7 @@ function besideAt(parts: readonly FlowPart[], first: FlowRow, next: FlowRow, abo
 }
 
 /** For each column, and for what stands above or below columns. */
-function partsOf(page: FlowPage, usual: number | undefined): Part[][] {
+function partsOf(page: FlowPage, setting: Setting): Part[][] {
   return page.map(partBeside).map((found) => {
     const rows = found.filter(isRow);
     const edge = rightEdge(rows);
@@ -351,7 +425,7 @@ function partsOf(page: FlowPage, usual: number | undefined): Part[][] {
       }
       const line = lineOf(part);
       const below = found[index + 1];
-      if (block.length > 0 && !goesOn(block, line, edge, { below: isRow(below) ? below : undefined, usual })) close();
+      if (block.length > 0 && !goesOn(block, line, edge, { below: isRow(below) ? below : undefined, setting })) close();
       block.push(line);
     }
     close();
@@ -398,8 +472,7 @@ const LABEL = /^\p{Lu}.*:$/u;
 function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boolean {
   const [last, next] = [lines[lines.length - 1], rest[0]];
   if (last.bold !== next.bold || Math.abs(last.size - next.size) >= 0.5) return false;
-  const day = ENDS_WITH_DAY.exec(last.text);
-  if (day && DATE_START.test(`${day[0]} ${next.text}`)) return true;
+  if (partsDate(last, next)) return true;
   if (SENTENCE_END.test(last.text)) return goesOnInItem(lines, next, edge);
   // As "b) die Nebenkosten" below "a) die Miete,".
   if (startsItem(lines[0].text) && isItemStart(next, undefined, edge) && !partAbbreviation(last.text, next.text))
@@ -497,8 +570,8 @@ export async function flowBlocks(
   heights?: readonly number[],
 ): Promise<FlowBlock[]> {
   const read = withoutHeaders(pages, leftOut, heights);
-  const usual = widePitch(read.flat());
-  const parts = await mapBreathing(read, (page) => partsOf(page, usual));
+  const setting = settingOf(read.flat());
+  const parts = await mapBreathing(read, (page) => partsOf(page, setting));
   const plain = plainText(parts.flat(2));
   return mapBreathing(joinAcross(withItemDepths(parts.flat()), plain.size), (part) =>
     isText(part) ? describe(part, plain) : part,

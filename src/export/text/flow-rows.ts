@@ -146,7 +146,7 @@ export function rowsOf(lines: readonly PlacedLine[], { items, boldFonts, rulings
 }
 
 /** A bullet or number that a tab sets apart from its text. */
-const LONE_MARK = /^(?:[•●▪◦‣∙·∗*■□○–—-]|\(?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)])$/i;
+const LONE_MARK = /^(?:[•●▪◦‣∙·∗*■□○☐☑☒–—-]|\(?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)])$/i;
 export const SECTION_NUMBER = /^(?:(?:\d{1,3}|[A-Z])\.)*(?:\d{1,3}|[A-Z])\.?$/;
 /** Dots or lines that lead from a text to what belongs to it; `LEADER_PART` is one with blanks between its dots. */
 const LEADER = /(?:\.{4,}|…{2,}|_{4,}|·{4,})$/;

@@ -26,7 +26,11 @@ function linesBeside(parts: readonly FlowPart[], index: number): [first: number,
   let [first, last] = [index - 1, index + 1];
   while (goesOn(parts[first - 1], parts[first])) first--;
   while (goesOn(parts[last], parts[last + 1])) last++;
+  // Lines close below another name are the rest of its text, as those of clauses whose numbers hang beside them.
+  const before = parts[first - 1];
+  const isRest = isTextRow(before) && before.pieces.length === 2 && Math.abs(before.pieces[1].left - left) < TOLERANCE;
   const [top, bottom] = [parts[first], parts[last]] as FlowRow[];
+  if (isRest && before.baseline - top.baseline < pitch + TOLERANCE) return undefined;
   const isCentred = Math.abs(top.baseline + bottom.baseline - 2 * row.baseline) < 2 * OFF_CENTRE * row.size;
   return isCentred ? [first, last] : undefined;
 }

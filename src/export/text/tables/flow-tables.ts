@@ -171,7 +171,7 @@ function isAmongRows({ baseline, written = 0 }: FlowRow, { rows }: Found): boole
 }
 
 const ENDS_SENTENCE = /[.:!?]["“”»«')]?$/;
-const ITEM = /^[•●▪◦‣∙·∗■□○] /;
+const ITEM = /^[•●▪◦‣∙·∗■□○☐☑☒] /;
 /** In text sizes, from the margin. Further in, a bullet is a sign of a chart. */
 const FARTHEST_ITEM = 10;
 
