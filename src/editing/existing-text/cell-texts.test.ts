@@ -33,6 +33,16 @@ test.each([
   expect(lines.map(({ text, origin, width }) => `${text} ${origin[0]} ${width}`)).toEqual(expected);
 });
 
+test('a word stays whole where a program has clipped its first letter to its own shape', async () => {
+  const document = await pageWith(
+    'q 80 699 5.8 9 re W n BT /F1 12 Tf 80 700 Td (d) Tj ET Q BT /F1 12 Tf 86 700 Td (ie) Tj ET',
+  );
+  const runs = readPageRuns(document, document.getPage(0));
+  const clips = new Map([...readPageScene(runs.ops).settings].flatMap(([at, { clip }]) => (clip ? [[at, clip]] : [])));
+  const whole: TextLine = { ...line('die', 80, 700, 18), items: [0], fontName: 'F1' };
+  expect(splitAtClips([whole], clips, () => pageGlyphs(runs))).toEqual([whole]);
+});
+
 test('a ligature counts as its letters', async () => {
   const document = await pageWith('BT /F1 12 Tf 80 700 Td (Raba\\001) Tj 72 0 Td (750) Tj ET');
   const glyphs = pageGlyphs(readPageRuns(document, document.getPage(0))).map((glyph) =>

@@ -37,6 +37,11 @@ export function splitAtClips(
   readGlyphs: () => readonly Glyph[],
 ): TextLine[] {
   const endOfClip = ({ index }: ShownLetter['run']) => clips.get(index)?.[2] ?? Infinity;
+  /** Some programs clip single letters to their own shape, which says nothing of cells. */
+  const isSnug = ({ x, end, run }: ShownLetter, size: number) => {
+    const [x1, y1, x2, y2] = clips.get(run.index) ?? [-Infinity, 0, 0, Infinity];
+    return x1 > x - 0.1 * size && x2 > end - 0.1 * size && y2 - y1 < 1.35 * size;
+  };
   const areas = [...new Map([...clips.values()].map((clip) => [clip.join(' '), clip])).values()];
   return lines.flatMap((line) => {
     const [left, y] = line.origin;
@@ -46,7 +51,8 @@ export function splitAtClips(
     return splitLine(
       line,
       readGlyphs(),
-      ({ run }, next) => endOfClip(run) < next.x + 0.6 && endOfClip(next.run) > next.x + 0.6,
+      (before, next) =>
+        endOfClip(before.run) < next.x + 0.6 && endOfClip(next.run) > next.x + 0.6 && !isSnug(before, line.size),
       -Infinity,
     );
   });

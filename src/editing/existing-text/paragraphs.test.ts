@@ -184,6 +184,20 @@ test('a justified line with narrow blanks keeps its words when a number changes'
   expect((await drawnWords(document)).find(({ text }) => text === 'Euro')?.end).toBeCloseTo(267);
 });
 
+test('the one full line of a short paragraph stays as wide as the text between even margins', async () => {
+  const texts = [
+    'Im Haus sind Katzen immer gern gesehen, und Hunde dann, wenn sie im Garten',
+    'Zwischenmahlzeiten finden.',
+  ];
+  // Letters of one width would be those of a typewriter.
+  const Widths = Array.from({ length: 256 }, (_, code) => ({ i: 250, m: 750 })[String.fromCharCode(code)] ?? 500);
+  const shown = texts.map((text, index) => `1 0 0 1 78 ${700 - 14 * index} Tm (${text}) Tj`);
+  const document = await pageWith(`BT /F1 12 Tf ${shown.join(' ')} ET`, { Widths });
+  const lines = texts.map((text, index) => line(text, 78, 700 - 14 * index));
+  await typeOver(document, lines, 'immer ', '');
+  expect((await drawnWords(document)).find(({ text }) => text === 'Garten')?.end).toBeCloseTo(522);
+});
+
 test('an indented paragraph that goes on in the next column stays justified', async () => {
   const texts = ['eins zwei drei vier', 'fünf sechs und so', 'sieben acht an neun'];
   const lines = texts.map((text, index) => {

@@ -32,6 +32,24 @@ test('a line more takes what stands below further down, and leaves the footer', 
   expect(dictsAt(page.node, 'Annots').map(rectOf)).toEqual([[80, 626, 110, 640]]);
 });
 
+test('letters that a program has clipped to their own shape can be seen where they move, and hold nothing below', async () => {
+  const clipped = (clip: string, [x, y]: number[], text: string) =>
+    `q ${clip} re W n BT /F1 12 Tf ${x} ${y} Td (${text}) Tj ET Q`;
+  const foot = clipped('80 38 6 14', [80, 40], 'F');
+  const document = await pageWith(
+    `${clipped('80 698 6 9', [80, 700], 'p')} BT /F1 12 Tf 86 700 Td (aar Worte) Tj ET ` +
+      `${clipped('140 698 6 4', [140, 700], ',')} BT /F1 12 Tf 152 700 Td (so) Tj -72 -40 Td (Darunter) Tj ET ${foot}`,
+  );
+  const lines = [line('paar Worte, so', 80, 700)];
+  await typeOver(document, lines, 'so', 'so\nund nicht anders', { wrap: true });
+  expect(await wordsOf(document)).toEqual(expect.arrayContaining(['und 80,685', 'Darunter 80,645']));
+  expect(contentOf(document)).toContain(foot);
+  await typeOver(document, lines, 'paar ', 'die ');
+  expect(await wordsOf(document)).toContain('Worte, 104,700');
+  // Behind the clips, which would hide them.
+  expect(contentOf(document)).not.toContain('(,)');
+});
+
 /** Rows of a table with lines around their cells. */
 const TABLE =
   'BT /F1 12 Tf 1 0 0 1 80 700 Tm (Wand streichen) Tj 0 -14 Td (und abdecken) Tj 1 0 0 1 250 700 Tm (74 m2) Tj ' +

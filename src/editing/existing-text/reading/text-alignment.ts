@@ -49,7 +49,7 @@ function otherTexts(texts: readonly Stretch[], lines: readonly OldLine[]): Stret
   return texts.filter(({ text }) => !known.has(text.trim()) && known.add(text.trim()));
 }
 
-function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): BoxAlignment {
+function alignmentOfLines({ texts, page }: Surroundings, lines: readonly OldLine[]): BoxAlignment {
   const { size } = lines[0];
   const spread = (values: number[]) => Math.max(...values) - Math.min(...values);
   const isRagged = spread(lines.map(({ left }) => left)) > 0.1 * size;
@@ -89,8 +89,10 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
   const isExact = spread(full.map(({ right }) => Math.min(right, edge))) < 0.03 * size;
   const areLettersStretched = !isTyped && isExact && (full.length > 2 || fellows.length > 1);
   if (full.length > 1 && spread(stretched) < 0.004 * size && !areLettersStretched) return 'left';
-  // One full line may end at the edge by chance: its blanks or its neighbours have to agree.
-  return areStretched || full.length > 2 || fellows.length > 1 ? 'justify' : 'left';
+  // One full line may end at the edge by chance: its blanks, its neighbours or the page's margins have to agree.
+  const [leftMargin, rightMargin] = [Math.min(...texts.map(({ x1 }) => x1), lines[1].left) - page.x1, page.x2 - edge];
+  const endsAtMargin = !isTyped && full.length > 0 && Math.abs(leftMargin - rightMargin) < 0.03 * size;
+  return areStretched || endsAtMargin || full.length > 2 || fellows.length > 1 ? 'justify' : 'left';
 }
 
 /** Text goes before it, and the lines above and below run through where it begins. */

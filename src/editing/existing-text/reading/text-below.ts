@@ -324,6 +324,10 @@ function findAbove(paragraph: OldParagraph, distance: number, limit = -Infinity)
     (isBorder(piece) && piece.y1 < from + near);
   const isFoldMark = ({ kind, x2, y1, y2 }: Piece) =>
     kind !== 'text' && x2 < sheet.x1 + FOLD_MARKS && y2 - y1 < FOLD_MARK_WIDTH;
+  /** Some programs clip single letters to their own shape. */
+  const isOfLetter = ({ kind, x1, x2, y1, y2 }: Piece) =>
+    kind === 'clip' && x2 - x1 < 1.35 * size && y2 - y1 < 1.35 * size;
+  const isOfOwnLetter = (piece: Piece) => isOfLetter(piece) && piece.y1 > last.y - 0.35 * size;
   const isInColumn = ({ x1, x2 }: Box) => x2 > column.x1 && x1 < column.x2;
   /** What reaches across columns ends them. */
   const isAcross = (box: Box) => isInColumn(box) && (box.x1 < column.x1 - SPILL || box.x2 > column.x2 + SPILL);
@@ -333,6 +337,7 @@ function findAbove(paragraph: OldParagraph, distance: number, limit = -Infinity)
         isInColumn(piece) &&
         reachesBelow(piece) &&
         !isFoldMark(piece) &&
+        !isOfOwnLetter(piece) &&
         (!piece.isFixed || (piece.kind === 'text' && piece.y2 < footTop)),
     )
     .map((piece) => (isAcross(piece) || piece.y2 < limit + near ? { ...piece, isFixed: true } : piece));
@@ -383,7 +388,8 @@ function findAbove(paragraph: OldParagraph, distance: number, limit = -Infinity)
   });
   if (isTorn) return undefined;
 
-  const movable = below.filter(({ y2, isFixed }) => y2 > end.to && !isFixed);
+  // The clip of a letter may end a little above the letter, which stays.
+  const movable = below.filter((piece) => (isOfLetter(piece) ? piece.y1 : piece.y2) > end.to && !piece.isFixed);
   const bottom = Math.min(from, ...movable.map(({ y1 }) => y1)) - distance;
   // A ground behind all of the text stays, unless it ends too early.
   const staysBehind = ({ kind, y1 }: Piece) => kind !== 'text' && kind !== 'form' && y1 < bottom;

@@ -70,6 +70,15 @@ function impressionsOf({ toPage }: TextPage, { letter, x, y, squeeze }: PlacedLe
   }));
 }
 
+/** Where a sign surely has ink, in sizes above the baseline. Some programs clip each letter to just its own shape. */
+const INKED: readonly [signs: RegExp, heights: readonly [number, number]][] = [
+  [/^[.,_…‚„]/, [0.02, 0.08]],
+  [/^[-\u2010-\u2015\u00ad·]/, [0.22, 0.25]],
+  [/^['"*°’‘“”]/, [0.5, 0.6]],
+  [/^[acegm-suv-z:;]/, [0.1, 0.4]],
+  [/^/, [0.1, 0.55]],
+];
+
 function wouldBeHidden({ page, around, letters }: OldParagraph, lines: readonly PlacedLine[]): boolean {
   const isClipped = (run: TextRun, points: Point[]) => {
     const clip = page.scene.settings.get(run.index)?.clip;
@@ -84,7 +93,7 @@ function wouldBeHidden({ page, around, letters }: OldParagraph, lines: readonly 
     [x + 0.15 * width, y + bottom],
     [x + 0.85 * width, y + top],
   ];
-  const middle = (size: number) => [0.1 * size, 0.55 * size];
+  const middle = (text: string, size: number) => INKED.find(([signs]) => signs.test(text))![1].map((up) => up * size);
   /** A clip may be just as high as the old letters, and cut off what is taller among the new ones. */
   const whole = (text: string, size: number) => [
     (/[gjpqy,;]/.test(text) ? -0.12 : 0.1) * size,
@@ -92,10 +101,10 @@ function wouldBeHidden({ page, around, letters }: OldParagraph, lines: readonly 
   ];
   const wasEver = (test: typeof isClipped) =>
     letters.some(
-      (old) => !isBlank(old) && test(old.models[0].run, body(old.x, old.y, old.width, middle(old.look.size))),
+      (old) => !isBlank(old) && test(old.models[0].run, body(old.x, old.y, old.width, middle(old.text, old.look.size))),
     );
   const placed = lines.flatMap((line) => line.letters).filter(({ letter }) => !isBlank(letter));
-  const isNow = (test: typeof isClipped, now = placed, heights: typeof whole = (_, size) => middle(size)) =>
+  const isNow = (test: typeof isClipped, now = placed, heights = middle) =>
     now.some(({ letter, x, y, width }) =>
       letter.prints.some(({ host }) => test(host.run, body(x, y, width, heights(letter.text, letter.size)))),
     );
