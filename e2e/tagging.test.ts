@@ -20,7 +20,12 @@ test('a document is repaired, described and marked; what was typed outlasts anot
     .first()
     .waitFor();
   await page.keyboard.press('Control+z');
-  await panel.getByRole('listitem').filter({ hasText: 'Dokumenttitel' }).getByRole('checkbox').uncheck();
+  const title = panel.getByRole('listitem').filter({ hasText: 'Dokumenttitel' }).getByRole('checkbox');
+  const told = await title.evaluate(
+    (box) => document.getElementById(box.getAttribute('aria-describedby')!)?.textContent,
+  );
+  expect(told).toBe('Dokumenttitel');
+  await title.uncheck();
   await press('4 Punkte beheben');
   await panel.getByLabel('Abbildung 1, Seite 1').fill('Ein grauer Balken');
   await press('1 Punkt beheben');

@@ -1,6 +1,6 @@
 /** The findings of the accessibility check with their repairs. It checks again after every change. */
 
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
@@ -52,6 +52,7 @@ function Findings({ doc, items, figures, claimsPdfUa }: DocumentProps & Accessib
   const [chosen, setChosen] = useState(repairable);
   const counts = countVerdicts(items);
   const isBusy = doc.busy !== null;
+  const listId = useId();
   return (
     <>
       <PanelSection>
@@ -72,10 +73,16 @@ function Findings({ doc, items, figures, claimsPdfUa }: DocumentProps & Accessib
         </Note>
         <ul aria-label="Prüfungen" className="mt-1 flex flex-col gap-3.5">
           {items.map(({ id, verdict, title, detail, rule }) => (
-            <Finding key={id} {...VERDICT_STYLES[verdict]} title={title} detail={detail}>
+            <Finding
+              key={id}
+              {...VERDICT_STYLES[verdict]}
+              title={<span id={`${listId}${id}`}>{title}</span>}
+              detail={detail}
+            >
               <Hint>{rule}</Hint>
               {repairable.includes(id) && (
                 <Checkbox
+                  aboutId={`${listId}${id}`}
                   checked={chosen.includes(id)}
                   onChange={(isChosen) =>
                     setChosen(isChosen ? [...chosen, id] : chosen.filter((other) => other !== id))

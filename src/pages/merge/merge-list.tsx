@@ -1,7 +1,7 @@
 /** The files of the merge dialog in their order, to be dragged or moved by buttons. */
 
 import { ArrowDown, ArrowUp, File, FileText, GripVertical, X } from 'lucide-react';
-import { type TouchEvent, useRef, useState } from 'react';
+import { type TouchEvent, useId, useRef, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { firstPress } from '../../ui/controls/first-press.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -27,6 +27,7 @@ function placeUnder(list: HTMLElement, dragged: number, y: number): number {
 
 export function MergeList({ items, onChange, withRanges }: MergeListProps) {
   const list = useRef<HTMLOListElement>(null);
+  const listId = useId();
   const [dragged, setDragged] = useState<number>();
   const moveRow = (from: number, to: number) => onChange(items.toSpliced(from, 1).toSpliced(to, 0, items[from]));
   const dragTo = (y: number) => {
@@ -56,6 +57,7 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
     >
       {items.map((item, index) => {
         const Icon = item.pdf ? FileText : File;
+        const nameId = `${listId}${item.key}`;
         return (
           <li
             key={item.key}
@@ -88,7 +90,7 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
               <span className="min-w-4 text-right text-caption text-muted tabular-nums">{index + 1}</span>
               <Icon className="size-5 shrink-0 text-muted" aria-hidden />
               <div className="min-w-0">
-                <p title={item.name} className="truncate text-label font-semibold">
+                <p id={nameId} title={item.name} className="truncate text-label font-semibold">
                   {item.name}
                 </p>
                 <Hint>
@@ -109,12 +111,19 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
                   />
                 </span>
               )}
-              <IconButton size="sm" label="Nach oben" disabled={index === 0} onClick={() => moveRow(index, index - 1)}>
+              <IconButton
+                size="sm"
+                label="Nach oben"
+                aria-describedby={nameId}
+                disabled={index === 0}
+                onClick={() => moveRow(index, index - 1)}
+              >
                 <ArrowUp aria-hidden />
               </IconButton>
               <IconButton
                 size="sm"
                 label="Nach unten"
+                aria-describedby={nameId}
                 disabled={index === items.length - 1}
                 onClick={() => moveRow(index, index + 1)}
               >

@@ -10,10 +10,12 @@ interface CheckboxProps {
   /** The label. */
   children: ReactNode;
   hint?: ReactNode;
+  /** The id of what it belongs to, where several have the same label. */
+  aboutId?: string;
   disabled?: boolean;
 }
 
-export function Checkbox({ checked, onChange, children, hint, disabled }: CheckboxProps) {
+export function Checkbox({ checked, onChange, children, hint, aboutId, disabled }: CheckboxProps) {
   const id = useId();
   return (
     <label className={classes('flex items-start gap-2.5 py-1 text-label', disabled ? 'text-faint' : 'cursor-pointer')}>
@@ -22,7 +24,7 @@ export function Checkbox({ checked, onChange, children, hint, disabled }: Checkb
         <input
           type="checkbox"
           aria-labelledby={`${id}label`}
-          aria-describedby={hint ? `${id}hint` : undefined}
+          aria-describedby={[aboutId, hint && `${id}hint`].filter(Boolean).join(' ') || undefined}
           checked={checked}
           disabled={disabled}
           onChange={(event) => onChange(event.target.checked)}
