@@ -55,6 +55,7 @@ test('marks by selection, search and drag are applied for good; undo gives the o
   await panel.getByRole('button', { name: 'Suchen' }).click();
   await panel.getByRole('button', { name: '1 markieren' }).click();
   await panel.getByText('2 Bereiche auf 1 Seite').waitFor();
+  await panel.getByRole('button', { name: 'Suchen' }).and(page.locator(':focus')).waitFor();
 
   await panel.getByRole('radio', { name: 'Bereich' }).click();
   await panel.getByRole('radio', { name: 'Weiß' }).click();
@@ -130,6 +131,7 @@ test('the unredacted copies go, also the one made by opening the original again'
   await selectWord(page, 'Wolf');
   await panel.getByRole('button', { name: 'Schwärzungen anwenden' }).click();
   await page.getByRole('button', { name: 'Endgültig schwärzen' }).click();
+  await page.locator('.pv-viewer:focus').waitFor();
   await page.getByText('Kopien von „Brief.pdf“').waitFor();
   await openFiles(page, await letter());
   await page.getByRole('button', { name: 'Startseite' }).click();

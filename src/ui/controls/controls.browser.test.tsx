@@ -352,6 +352,26 @@ test('whoever deletes rows of a panel by key goes on from the next one, the last
   expect(document.activeElement).toBe(document.body);
 });
 
+test('while a panel makes way for the next check, the focus waits there, and Tab goes on with what comes', async () => {
+  const draw = (content: ReactNode) =>
+    show(
+      <SidePanel title="Prüfung" onClose={vi.fn()}>
+        {content}
+      </SidePanel>,
+    );
+  const findings = <Button key="findings">Beheben</Button>;
+  draw(findings);
+  (page.getByRole('button', { name: 'Beheben' }).element() as HTMLElement).focus();
+  draw(<p key="waiting">Wird geprüft</p>);
+  await expect.poll(() => document.activeElement?.textContent).toBe('Wird geprüft');
+  draw(findings);
+  // The area sees to its own place in the order of Tab with the next frame.
+  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  expect(document.activeElement?.textContent).toBe('Beheben');
+  await userEvent.keyboard('{Tab}');
+  await expect.element(page.getByRole('button', { name: 'Beheben' })).toHaveFocus();
+});
+
 test('a run that begins below a long list is seen', async () => {
   const draw = (busy: boolean) =>
     show(

@@ -22,12 +22,19 @@ export function keepFocus(panel: HTMLElement): () => void {
       if (last?.element === target && isUsable(last.element)) last = undefined;
     });
   };
-  const restore = () => {
+  /** Where everything made way, as while a document is checked again, the focus waits there for what comes. */
+  const waitForMore = (element: HTMLElement, changes: MutationRecord[]) => {
+    const left = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(element)))?.target;
+    // From where one of several controls was, the browser goes on by itself.
+    if (!(left instanceof HTMLElement) || left.querySelector('button, input, select, textarea')) return;
+    left.tabIndex = -1;
+    left.focus({ preventScroll: true });
+  };
+  const restore = (changes: MutationRecord[]) => {
     if (!last || document.activeElement !== document.body) return;
     const { element, row } = last;
     if (element.isConnected && !isUsable(element)) return;
-    // From where another control was, the browser goes on by itself.
-    if (!element.isConnected && row < 0) return;
+    if (!element.isConnected && row < 0) return waitForMore(element, changes);
     const next = rows()[row] ?? rows().at(-1);
     if (element.isConnected) element.focus();
     else if (next?.hasAttribute('tabindex')) next.focus();

@@ -22,7 +22,8 @@ export function ScrollArea({ children, styleClass, ref }: ScrollAreaProps) {
       if (!current) return;
       const needsFocus = !current.querySelector(CONTROLS) && current.scrollHeight > current.clientHeight;
       if (needsFocus) current.tabIndex = 0;
-      else current.removeAttribute('tabindex');
+      // Without it, the area would lose a focus that it has.
+      else if (document.activeElement !== current) current.removeAttribute('tabindex');
     });
     return () => cancelAnimationFrame(frame);
   });

@@ -9,6 +9,7 @@ import { createStore } from '../../../ui/create-store.ts';
 import { pluralCount } from '../../../ui/formats.ts';
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm, type ConfirmChoice } from '../../../ui/prompt-store.ts';
+import { focusPages } from '../../../viewer/view-commands.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../../workspace/documents/document-task.ts';
 import { currentBytes, replaceDocumentBytes } from '../../../workspace/documents/edit-document.ts';
@@ -139,6 +140,8 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     offerAgainWhenRedone(record);
     signal.throwIfAborted();
     notify.ok(describeRemoved(result.report));
+    // The button that asked for it has nothing left to do.
+    if (document.activeElement === document.body) focusPages(id);
     // The copy kept against a crash is still the unredacted one.
     void replaceSessionRecord(id);
     return { ...result, record, before, hasWrittenLostWords: await written };

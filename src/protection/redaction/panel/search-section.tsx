@@ -1,7 +1,7 @@
 /** Finds sensitive text on all pages and marks the hits that stay ticked. */
 
 import { Search } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { type FileState, stateOf } from '../../../formats/copied-ranges.ts';
 import { groupBy } from '../../../formats/group-by.ts';
 import { listPagesWithMore, listWithMore, pageListText } from '../../../formats/list-text.ts';
@@ -148,6 +148,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
   const change = (changes: Partial<SearchFor>) => searchForStore.setState({ [doc.id]: { ...searchFor, ...changes } });
   const [found, setFound] = useState<Found & { number: number; isMarked?: boolean }>();
   const run = useRun();
+  const searchButton = useRef<HTMLButtonElement>(null);
 
   const search = async (event: FormEvent) => {
     event.preventDefault();
@@ -165,6 +166,8 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
     const places = hits.map(({ pageNumber, quads }) => ({ page: pageNumber, quads }));
     if (!(await markPlaces(doc.id, 'Treffer markieren', places, look))) return;
     notify.ok(`${hits.length} Treffer zum Schwärzen markiert.`);
+    // The hits go with the button that was pressed.
+    if (document.activeElement === document.body) searchButton.current?.focus({ preventScroll: true });
     // What the search couldn't see still has to be looked at.
     setFound((last) => last && { ...last, isMarked: true });
   };
@@ -203,7 +206,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
           onChange={({ target }) => change({ ownPattern: target.value })}
         />
         <RunStatus run={run} label="Seiten durchsuchen" />
-        <Button size="sm" type="submit" icon={<Search aria-hidden />} disabled={run.busy}>
+        <Button ref={searchButton} size="sm" type="submit" icon={<Search aria-hidden />} disabled={run.busy}>
           {run.busy ? 'Sucht …' : 'Suchen'}
         </Button>
       </form>
