@@ -209,7 +209,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     zoomForFields(entry, closing.signal);
     tickNearby(container, closing.signal);
     selectToLineEnds(container, closing.signal);
-    copyLongSelections(container, closing.signal);
+    copyLongSelections(entry, closing.signal);
     keepLateSelections(container, closing.signal);
     keepNotesInView(container, closing.signal);
     turnSinglePages(entry, closing.signal);

@@ -93,16 +93,10 @@ async function losesComments({ proxy }: OpenDocument, { pageNumbers }: ExportJob
   );
 }
 
-/** What a bar only covers on the page stands in the open in a text. */
-async function showsBlackenedText({ bytes, password, pageNumbers, signal }: ExportJob, blob: Blob): Promise<boolean> {
+async function showsBlackenedText(job: ExportJob, blob: Blob): Promise<boolean> {
   if (!isText(blob) || blob.type === 'application/pdf') return false;
-  const { pagesWithHiding } = await import('../../protection/sanitising/blackened-text.ts');
-  const pages = await pdfDocumentCache(bytes, password)
-    .then((doc) => pagesWithHiding(doc, signal))
-    .catch(() => []);
-  return pages.some(
-    ({ pageNumber, hiding }) => (hiding.has('black') || hiding.has('cover')) && pageNumbers.includes(pageNumber),
-  );
+  const { showsCoveredText } = await import('../text-copy/covered-note.ts');
+  return showsCoveredText(job);
 }
 
 /** Whoever takes marks for the redaction would hand out what lies below; most formats don't even show them. */

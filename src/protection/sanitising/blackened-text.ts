@@ -214,10 +214,12 @@ function hidingOn(doc: PDFDocument, page: PDFPage): Set<Hiding> {
   return found;
 }
 
-/** The numbers of the pages that have such text, and what hides it there. */
-export async function pagesWithHiding(doc: PDFDocument, signal?: AbortSignal) {
+/** The numbers of the pages that have such text, and what hides it there. Looks only at `pages`, if given. */
+export async function pagesWithHiding(doc: PDFDocument, signal?: AbortSignal, pages?: readonly PDFPage[]) {
   const found: { pageNumber: number; hiding: ReadonlySet<Hiding> }[] = [];
+  const asked = pages && new Set(pages);
   for (const [index, page] of doc.getPages().entries()) {
+    if (asked && !asked.has(page)) continue;
     try {
       const hiding = hidingOn(doc, page);
       if (hiding.size > 0) found.push({ pageNumber: index + 1, hiding });

@@ -1,4 +1,4 @@
-/** What floors above add to opening and saving. Tools contribute them, and each entry loads when first needed. */
+/** What floors above add to opening, saving and copying. Tools contribute them, and each entry loads when first needed. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
@@ -101,6 +101,25 @@ export interface Converters {
   appendedStandards: () => Promise<
     (written: Uint8Array, before: Uint8Array, password?: string) => Promise<SavedChange>
   >;
+  /**
+   * The texts of pages by page number, in the engine's order, and which of them a view shows whose layers are switched so.
+   * A page that isn't there shows them all.
+   */
+  shownTexts: () => Promise<
+    (
+      proxy: PDFDocumentProxy,
+      layers: Iterable<[id: string, layer: { visible: boolean }]>,
+      pageNumbers: readonly number[],
+    ) => Promise<ReadonlyMap<number, ShownText[]>>
+  >;
+  /** Tells of text that is only covered on pages whose text was copied. */
+  coveredTexts: () => Promise<(proxy: PDFDocumentProxy, pageNumbers: readonly number[]) => Promise<void>>;
+}
+
+export interface ShownText {
+  /** With the ends of lines that follow it. */
+  text: string;
+  isShown: boolean;
 }
 
 export interface TypedField {
