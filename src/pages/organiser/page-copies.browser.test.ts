@@ -6,6 +6,7 @@ import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { addRedactionMark } from '../../protection/redaction/redaction-marks.ts';
 import { MARKED_TEXT_WARNING } from '../../protection/sanitising/staying-text.ts';
 import { toastStore } from '../../ui/notify.ts';
+import { until } from '../../viewer/view-fixture.tsx';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { undoEdit } from '../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
@@ -58,4 +59,20 @@ test('extracted pages and print layouts say that what is only marked for redacti
   expect(await isTold(extract(organiser, [0], 'tab'))).toBe(false);
   expect(await isTold(extract(organiser, [1], 'tab'))).toBe(true);
   expect(await isTold(openPrintLayout(organiser, PRINT_LAYOUTS[2]))).toBe(true);
+});
+
+test('an extracted page says that it brings switched-off layers, covered text and the title of its document', async () => {
+  const source = await linkedPages();
+  source.setTitle('Angebot Müller');
+  for (const page of source.getPages().slice(1)) page.drawRectangle({ x: 15, y: 95, width: 99, height: 20 });
+  const id = (await openDocumentBytes('Akte.pdf', await savePdf(source)))!;
+  const organiser = createOrganiser(id, getDocument(id)!.proxy);
+  const told = async (page: number) => {
+    await extract(organiser, [page], 'tab');
+    const notice = await until(() => toastStore.getState().toasts.find(({ text }) => text.startsWith('Geht mit')));
+    toastStore.setState({ toasts: [] });
+    return notice.text.split(': ')[1];
+  };
+  expect(await told(0)).toBe('ausgeschaltete Ebenen, der Titel „Angebot Müller“.');
+  expect(await told(1)).toBe('Text unter Flächen oder Bildern, der Titel „Angebot Müller“.');
 });

@@ -103,7 +103,8 @@ export async function extract(organiser: Organiser, pages: number[], output: 'ta
     else await downloadBytes(name, bytes);
     const notes = extractNotes(source, extracted);
     if (notes) notify.info(notes);
-    void noteStayingText(extracted.map((index) => source.getPage(index)));
+    const going = extracted.map((index) => source.getPage(index));
+    void noteStayingText(going, [{ name, bytes }]);
   });
 }
 

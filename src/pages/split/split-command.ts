@@ -91,7 +91,8 @@ export function splitDocument(id: string, plan: SplitPlan, wanted: SplitOutput):
       );
       const notes = [leftOutNote(source.getPageCount(), parts), missing].filter(Boolean);
       if (notes.length > 0) notify.info(notes.join(' '));
-      void noteStayingText(parts.flatMap(({ pages }) => pages.map((index) => source.getPage(index))));
+      const going = parts.flatMap(({ pages }) => pages.map((index) => source.getPage(index)));
+      void noteStayingText(going, parts);
     }
     if (output === 'tabs') {
       await openPageCopies(record, parts, (done, total) => onProgress(total + done, 2 * total));
