@@ -6,6 +6,7 @@ import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { withUndrawnPages } from '../../viewer/selection/undrawn-pages.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { tellingOfEarlierWordings } from '../../workspace/documents/earlier-wordings.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
@@ -14,7 +15,6 @@ import type { AnnotationStyle } from '../builders/annotation-fields.ts';
 import { deleteAnnotation, setAnnotationContents, threadOf, wordedTogether } from '../builders/change-annotation.ts';
 import { getAnnotationDict } from '../builders/find-annotation.ts';
 import type { CommentItem } from './comment-item.ts';
-import { tellingOfEarlierWordings } from './earlier-wordings.ts';
 import { confirmLockedChange } from './locked-comments.ts';
 
 const MARKUP_PRESETS: Record<MarkupSubtype, { color: string; label: string; opacity?: number }> = {

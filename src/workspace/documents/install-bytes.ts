@@ -5,7 +5,8 @@ import { type DocumentFile, documentStore, getDocument, type OpenDocument, type 
 import { runDocumentTask } from './document-task.ts';
 import { drawingSteps } from './drawing-steps.ts';
 import { basedOn } from './earlier-bytes.ts';
-import { lookForSignatures } from './file-marks.ts';
+import { tellOfEarlierWordings } from './earlier-wordings.ts';
+import { hasByteRange, lookForSignatures } from './file-marks.ts';
 import { noteDraft } from './open-drafts.ts';
 import {
   addDrawing,
@@ -18,6 +19,7 @@ import {
   inputWritten,
   inputWrittenInto,
   keepTyped,
+  replacesTexts,
   trackFormEdits,
   typedSinceStep,
 } from './pending-input.ts';
@@ -78,19 +80,29 @@ export async function installBytes(
 
 type ReadableDocument = Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>;
 
+/** Copies for a crash don't come this way: nobody is told in the middle of a word. */
+async function bytesToUse(record: ReadableDocument): Promise<Uint8Array> {
+  const bytes = await bytesWithInput(record);
+  if (bytes === record.bytes || !hasByteRange(bytes)) return bytes;
+  const { proxy } = record;
+  const open = documentStore.getState().docs.find((each) => each.proxy === proxy);
+  if (open && replacesTexts(proxy, inputWrittenInto(bytes, record) ?? new Map())) tellOfEarlierWordings(open.id);
+  return bytes;
+}
+
 /**
  * The document's bytes with the input that still waits in the engine; what is half drawn is finished first. Without such
  * input, the record's own array.
  */
 export function currentBytes(record: ReadableDocument): Promise<Uint8Array> {
   finishInput(record.proxy);
-  return bytesWithInput(record);
+  return bytesToUse(record);
 }
 
 /** The same for those who only hand the document out: whoever writes in a text box goes on in it. */
 export function bytesWhileTyping(record: ReadableDocument): Promise<Uint8Array> {
   finishInput(record.proxy, true);
-  return bytesWithInput(record);
+  return bytesToUse(record);
 }
 
 /**

@@ -183,6 +183,18 @@ export function currentInput(proxy: PDFDocumentProxy): InputState {
   return new Map(realInput(proxy));
 }
 
+/** Whether the file has another text for a field that was filled in, or a comment that was deleted or reworded. */
+export function replacesTexts(proxy: PDFDocumentProxy, input: InputState): boolean {
+  const known = fileValues.get(proxy);
+  return [...input].some(([key, text]) => {
+    const { value, deleted, id } = JSON.parse(text);
+    if (isDrawingKey(key)) return !!deleted || (!!id && typeof value === 'string');
+    const before = known?.get(key);
+    // Nobody misses the "0,00" of a total.
+    return typeof before === 'string' && /[\p{L}1-9]/u.test(before) && value !== before;
+  });
+}
+
 type FinishInput = (proxy: PDFDocumentProxy, typingGoesOn: boolean) => void;
 
 /** Entries of form fields by their keys, for another engine document of the same file. */
