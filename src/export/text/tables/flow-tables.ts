@@ -16,6 +16,7 @@ import {
 } from './cells/after-numbers.ts';
 import { partAfterYears } from './cells/after-years.ts';
 import { joinCutCodes, joinCutNumbers } from './cells/cut-numbers.ts';
+import { joinCutThousands } from './cells/cut-thousands.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import { usualBlank } from './cells/row-atoms.ts';
 import { partShortValues } from './cells/short-values.ts';
@@ -208,7 +209,9 @@ function withoutContents(stretch: readonly (FlowPart | Found)[]): (FlowPart | Fo
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
   const stretches = page.map((parts) =>
     partShortValues(
-      partGreeting(markFootnotes(markAddresses(joinCutCodes(joinCutNumbers(joinJustifiedLines(parts)))))),
+      partGreeting(
+        markFootnotes(markAddresses(joinCutCodes(joinCutThousands(joinCutNumbers(joinJustifiedLines(parts)))))),
+      ),
     ),
   );
   const blank = usualBlank(stretches.flat().filter(isRow));
