@@ -404,3 +404,33 @@ test('the ages between the numbers of men and women begin no table of their own'
   ]);
   expect(rows[1]).toBe('8.836|16,5|0–9|12,1|14.512');
 });
+
+test('the last line of a table is kept where it only holds the number that its text ends with', () => {
+  const rows = ['Belgien', 'Island'].flatMap((name, row): Row[] => [
+    [680 - 27 * row, [name, 50], ['1990', 130], ['Gesetz Nr. 597 von 1972, Artikel', 190], ['Keine.', 380]],
+    [668 - 27.7 * row, [`6–2${row}`, 190]],
+  ]);
+  const names: Row = [700, ['Land', 50], ['Seit', 130], ['Grundlage', 190], ['Bemerkung', 380]];
+  expect(tableOf([names, ...rows]).rows?.at(-1)).toBe('Island|1990|Gesetz Nr. 597 von 1972, Artikel 6–21|Keine.');
+});
+
+test('a title such as "T2 Strukturdaten" parts two tables that are hardly further apart than their rows', () => {
+  const offices = [
+    ['Stelle', 'Anschrift', 'Telefon'],
+    ['Bauamt', 'Lindenallee 82, 55990 Neustadt', '34926'],
+    ['Standesamt', 'Schulweg 25, 57479 Germersheim', '12914'],
+    ['Kämmerei', 'Bahnhofstraße 42, 57530 Altdorf', '51196'],
+  ];
+  const data: Row[] = [
+    [610, ['Merkmal', 50], ['Einheit', 167], ['2010', 240], ['2011', 275]],
+    [593, ['Einwohner', 50], ['Anzahl', 167], ['10 722', 230], ['1 701', 270]],
+    [576, ['Schulden je Einwohner', 50], ['EUR', 167], ['18 132', 230], ['514', 280]],
+    [559, ['Waldanteil', 50], ['%', 167], ['98,0', 240], ['21,7', 275]],
+  ];
+  const rows = offices.map(
+    (texts, row): Row => [700 - 17 * row, ...texts.map((text, at): LineText => [text, [50, 200, 370][at]])],
+  );
+  expect(tableOf([...rows, [627, ['T2 Strukturdaten', 50]], ...data]).rows).toEqual(
+    offices.map((texts) => texts.join('|')),
+  );
+});

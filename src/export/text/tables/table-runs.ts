@@ -159,11 +159,11 @@ function beginsTable(
   const isBelowLine = endsAtLine(run, title, rulings) || (others.length > 0 && FOOTNOTE.test(title.pieces[0].text));
   const isNamed = row.pieces.some(({ text }) => /^\p{L}/u.test(text));
   const isName = (piece: FlowPiece) =>
-    /^\p{L}/u.test(piece.text) || (isBelowLine && areYears(piece)) || (isNamed && isDate(piece));
+    /^\p{L}/u.test(piece.text) || (isBelowLine && areYears(piece)) || (isNamed && (isDate(piece) || areYears(piece)));
   if (!row.pieces.every(isName)) return false;
   if (!isBelowLine) {
-    if (distance(run[run.length - 1], title) < ROOM_ABOVE_TITLE * usualDistance(run)) return false;
-    if (!isBoldAgain(row, run) && alignedShare(row, run, blank) > 0.5) return false;
+    const isFar = distance(run[run.length - 1], title) >= ROOM_ABOVE_TITLE * usualDistance(run);
+    if (!isBoldAgain(row, run) && (!isFar || alignedShare(row, run, blank) > 0.5)) return false;
   }
   const isApart = (below: FlowRow, index: number) =>
     index > 1 && distance(rows[index - 1], below) > ROOM_ABOVE_TITLE * distance(row, rows[1]);
@@ -312,6 +312,16 @@ function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[], isDet
   return words.length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
 }
 
+/** As in "T2 Strukturdaten"; groups of rows can have such names too. */
+const NUMBERED_TITLE = /^T ?\d{1,2}(?:\.\d{1,2})? \p{Lu}\p{Ll}/u;
+
+/** Whether the names of columns follow a short title with a number. */
+function isShortTitle({ pieces }: FlowRow, below: FlowRow | undefined): boolean {
+  const isName = (piece: FlowPiece) => /^\p{L}/u.test(piece.text) || areYears(piece) || isDate(piece);
+  const areNames = below !== undefined && below.pieces.length > 1 && below.pieces.every(isName);
+  return pieces.length === 1 && NUMBERED_TITLE.test(pieces[0].text) && areNames;
+}
+
 /** The title of a table, whose number can stand apart from it, with its next lines. */
 function isCaption(rows: readonly FlowRow[], index: number): boolean {
   const [row, above] = [rows[index], rows[index - 1]];
@@ -319,6 +329,7 @@ function isCaption(rows: readonly FlowRow[], index: number): boolean {
     // A list of tables is one itself.
     return ![above, rows[index + 1]].some((other) => other && CAPTION.test(other.pieces[0].text));
   }
+  if (isShortTitle(row, rows[index + 1])) return true;
   if (!above || row.pieces.length > 1 || distance(above, row) > WIDEST_CAPTION_PITCH) return false;
   const isBelowTitle = above.pieces.some(({ left }) => Math.abs(left - row.left) < 1) && above.size === row.size;
   return isBelowTitle && isCaption(rows, index - 1);
@@ -430,10 +441,13 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     // So does what has no room beside the text above, as other single lines of the table.
     const [own] = rowAtoms(line, blank);
     const isCut = countLike(above, line) > 0 && hadNoRoom(upper, own, columns[first]) && !/[.:;]$/.test(upper.text);
+    // The end of a sentence can be a number, as in "sections 6–24".
+    const endsText =
+      /\p{L}.* /u.test(upper.text) && Math.abs(upper.left - piece.left) < 1 && hadNoRoom(upper, own, columns[first]);
     return (
       !(isAligned || isHanging) ||
       !(first > 0 || isWithinSentence || isNearer || isCut || isBelowEvery(above, line)) ||
-      isNumber(piece)
+      (isNumber(piece) && !endsText)
     );
   });
   return count < 0 ? lone.length : count;
