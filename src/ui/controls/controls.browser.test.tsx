@@ -372,6 +372,23 @@ test('while a panel makes way for the next check, the focus waits there, and Tab
   await expect.element(page.getByRole('button', { name: 'Beheben' })).toHaveFocus();
 });
 
+test('where the first of several buttons goes, the focus stays with the others, and Tab leads to the next', async () => {
+  const draw = (names: string[]) =>
+    show(
+      <SidePanel title="Schutz" onClose={vi.fn()}>
+        {names.map((name) => (
+          <Button key={name}>{name}</Button>
+        ))}
+      </SidePanel>,
+    );
+  draw(['Entfernen', 'Ändern']);
+  (page.getByRole('button', { name: 'Entfernen' }).element() as HTMLElement).focus();
+  draw(['Ändern']);
+  await expect.poll(() => document.activeElement?.textContent).toBe('Ändern');
+  await userEvent.keyboard('{Tab}');
+  await expect.element(page.getByRole('button', { name: 'Ändern' })).toHaveFocus();
+});
+
 test('a run that begins below a long list is seen', async () => {
   const draw = (busy: boolean) =>
     show(

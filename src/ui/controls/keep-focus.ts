@@ -22,19 +22,25 @@ export function keepFocus(panel: HTMLElement): () => void {
       if (last?.element === target && isUsable(last.element)) last = undefined;
     });
   };
-  /** Where everything made way, as while a document is checked again, the focus waits there for what comes. */
-  const waitForMore = (element: HTMLElement, changes: MutationRecord[]) => {
-    const left = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(element)))?.target;
-    // From where one of several controls was, the browser goes on by itself.
-    if (!(left instanceof HTMLElement) || left.querySelector('button, input, select, textarea')) return;
+  /** Of several controls that were in no row, the browser goes on by itself from where the one was. */
+  const waitThere = (element: HTMLElement, changes: MutationRecord[]) => {
+    const gone = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(element)));
+    if (!(gone?.target instanceof HTMLElement)) return;
+    const { target: left, nextSibling: next } = gone;
+    // With none before it, Tab goes on alike from what held it, and the focus needn't leave the panel.
+    const first = left.querySelector('button, input, select, textarea');
+    const isBefore = (place: Node) => place.compareDocumentPosition(first!) & Node.DOCUMENT_POSITION_PRECEDING;
+    if (first && (!next || !left.contains(next) || isBefore(next))) return;
     left.tabIndex = -1;
+    // Outside, the panel's edge would cut the ring off.
+    left.style.outlineOffset = '-2px';
     left.focus({ preventScroll: true });
   };
   const restore = (changes: MutationRecord[]) => {
     if (!last || document.activeElement !== document.body) return;
     const { element, row } = last;
     if (element.isConnected && !isUsable(element)) return;
-    if (!element.isConnected && row < 0) return waitForMore(element, changes);
+    if (!element.isConnected && row < 0) return waitThere(element, changes);
     const next = rows()[row] ?? rows().at(-1);
     if (element.isConnected) element.focus();
     else if (next?.hasAttribute('tabindex')) next.focus();
