@@ -24,8 +24,10 @@ test('below a line a table keeps the units of its columns where the same borders
   const across = [{ at: 711, from: 45, to: 355 }];
   const borders = [150, 305].map((at) => ({ at, from: 680, to: 730 }));
   const units = rowAt(716, ['Anzahl', 225], ['%', 340]);
-  const isPart = (vertical: typeof borders) =>
-    isHeaderPart(units, { rows, columns, blank: 0.28 }, { horizontal: across, vertical });
-  expect(isPart(borders)).toBe(true);
-  expect(isPart([])).toBe(false);
+  const isPart = (row: typeof units, vertical: typeof borders) =>
+    isHeaderPart(row, { rows, columns, blank: 0.28 }, { horizontal: across, vertical });
+  expect(isPart(units, borders)).toBe(true);
+  expect(isPart(units, [])).toBe(false);
+  const caption = rowAt(716, ['der Landkreise im Überblick', 50]);
+  expect(isPart(caption, borders)).toBe(false);
 });

@@ -215,8 +215,10 @@ export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | und
   if (distance(row, top) > pitch && !hasNumbers(top) && runsAcross(row, found)) return false;
   // The names of groups can stand as close as words.
   if (rowAtoms(row, blank).length > 1 && isBelowTopLine(row, found, rulings)) return true;
-  if (isFramed(row, top, [left, right], rulings)) return true;
-  if (isDivided(row.baseline, top.baseline, columns[0], rulings)) return false;
+  const isApart = isDivided(row.baseline, top.baseline, columns[0], rulings);
+  // A single text above the line is the caption of a picture in the same frame.
+  if (isFramed(row, top, [left, right], rulings) && !(isApart && row.pieces.length === 1)) return true;
+  if (isApart) return false;
   if (isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);
   if (new Set(atoms.map((atom) => columnsUnder(atom, columns).join())).size === columns.length) return true;
