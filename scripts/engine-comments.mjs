@@ -2,7 +2,8 @@
  * Patch of the engine's worker for what is marked, written or drawn on a page. As a comment it gets the name by which other
  * copies of the document know it, if its record gives one, and a time that says its zone: others take it for their own.
  * And they show when it was last changed, which the engine leaves out of a new one.
- * Those that other programs have locked can't be changed there. What only the pop-up of a comment says is its text, and sounds have an author, too.
+ * Those that other programs have locked can't be changed there. What only the pop-up of a comment says is its text, and
+ * sounds have an author, too.
  */
 
 import { find, pattern } from './engine-patterns.mjs';

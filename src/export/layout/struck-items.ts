@@ -1,7 +1,7 @@
 /** Struck words of pages that keep their look: a line in the picture behind them would stay where it is when the text moves. */
 
 import type { Box } from '../../pdf/geometry/rect.ts';
-import { letterStops } from '../../pdf/text/text-item-quad.ts';
+import { partOfItem } from '../../pdf/text/part-of-item.ts';
 import { findStrikes, type StruckWord } from '../text/struck-words.ts';
 import type { Raster } from './ink-sample.ts';
 import type { SeenItem } from './seen-page.ts';
@@ -14,17 +14,10 @@ function partItem(item: SeenItem, words: readonly StruckWord[]): SeenItem[] {
   for (const { index, 0: blank } of item.str.matchAll(/\s+/g))
     if (isStruck[index - 1] && isStruck[index + blank.length]) isStruck.fill(true, index, index + blank.length);
   const starts = isStruck.flatMap((struck, index) => (index === 0 || struck !== isStruck[index - 1] ? index : []));
-  const [a, b, c, d, x, y] = item.transform;
-  const stops = letterStops(item);
   return starts.map((start, index) => {
     const end = starts[index + 1] ?? item.str.length;
-    const [from, to] = [stops[start], stops[end]];
     return {
-      ...item,
-      str: item.str.slice(start, end),
-      transform: [a, b, c, d, x + from * item.width, y],
-      width: (to - from) * item.width,
-      letterStops: stops.slice(start, end + 1).map((stop) => (stop - from) / (to - from || 1)),
+      ...partOfItem(item, start, end),
       hasEOL: item.hasEOL && end === item.str.length,
       struck: isStruck[start],
     };

@@ -3,6 +3,7 @@
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { findPanels } from '../../pdf/text/panels.ts';
+import { partOfItem } from '../../pdf/text/part-of-item.ts';
 import { type PlacedLine, placeLine, settleMarks, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import type { MarkableItem } from '../../pdf/text/raised-marks.ts';
 import { readingOrder } from '../../pdf/text/reading-order.ts';
@@ -88,16 +89,7 @@ function cutAtBorders(items: readonly MarkableItem[], rulings: Rulings): Markabl
       else parts.push({ start: index, end });
     }
     if (parts.length < 2) return item;
-    return parts.map(({ start, end }) => {
-      const [from, to] = [stops[start], stops[end]];
-      return {
-        ...item,
-        str: item.str.slice(start, end),
-        transform: [a, b, c, d, x + from * item.width, y],
-        width: (to - from) * item.width,
-        letterStops: stops.slice(start, end + 1).map((stop) => (stop - from) / (to - from || 1)),
-      };
-    });
+    return parts.map(({ start, end }) => partOfItem(item, start, end));
   });
 }
 
