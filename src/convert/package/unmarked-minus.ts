@@ -1,6 +1,6 @@
 /**
- * Amounts in the tables of OpenDocument files that only their red colour shows to be less than zero. The PDF has no colours, so that
- * they get a minus.
+ * Amounts in the tables of OpenDocument files that only their red colour shows to be less than zero. The PDF has no colours,
+ * so that they get a minus.
  */
 
 import { attribute, children, isIn, type OfficePackage } from './office-package.ts';

@@ -161,15 +161,19 @@ function settingOf(columns: readonly (readonly FlowPart[])[]): Setting {
       const [line, next] = [lineOf(part), lineOf(below)];
       const isSentence = wordCount(line) >= RUNNING_WORDS && !SENTENCE_END.test(line.text) && !isNumbered(next);
       if (!isSentence || line.baseline <= next.baseline || endsEarly(line, next, edge)) continue;
-      const all = distances.get(sizeKey(line.size)) ?? [];
-      distances.set(sizeKey(line.size), [...all, line.baseline - next.baseline]);
+      const all = distances.get(sizeKey(line.size));
+      if (all) all.push(line.baseline - next.baseline);
+      else distances.set(sizeKey(line.size), [line.baseline - next.baseline]);
       const indent = (line.left - next.left) / line.size;
       if (indent > SMALLEST_INDENT && indent < LARGEST_INDENT && !isNumbered(line) && /^\p{Ll}/u.test(next.text))
         indents.add(Math.round(line.left));
     }
   }
   const shares = [...distances].flatMap(([size, all]) => all.map((distance) => distance / size));
-  const pitchOf = (size: number) => median(distances.get(sizeKey(size)) ?? []) ?? (median(shares) ?? 0) * size;
+  // Asked for at the end of each paragraph.
+  const pitches = new Map(Array.from(distances, ([size, all]) => [size, median(all)!]));
+  const usualShare = median(shares) ?? 0;
+  const pitchOf = (size: number) => pitches.get(sizeKey(size)) ?? usualShare * size;
   return { usual: widePitch(columns), pitchOf, indents };
 }
 
