@@ -456,6 +456,27 @@ test('a word of the text that is itself an attachment stays on its page', async 
   expect(await popplerText(bytes)).toContain('Zahlen');
 });
 
+test('what people wrote to a sound or an attached file stays, with the answers', async () => {
+  const doc = await documentWith('', ({ object, stream }) => {
+    const file = (name: string) => ({ Type: 'Filespec', F: text(name), UF: text(name), EF: { F: stream('1;2', {}) } });
+    const sound = object({ Subtype: 'Sound', Rect: [0, 0, 20, 20], Contents: text('Frist beachten!'), Sound: {} });
+    const answer = { Subtype: 'Text', Rect: [0, 0, 20, 20], IRT: sound, Contents: text('Erledigt') };
+    const attached = (Contents: string) => ({
+      ...{ Subtype: 'FileAttachment', Rect: [50, 50, 60, 60], FS: file('Liste.csv'), Contents: text(Contents) },
+    });
+    return { page: { Annots: [sound, answer, attached('Stand vom Montag'), attached('Liste.csv')] } };
+  });
+  const { result, failed, notes } = await converted(doc);
+  const kept = pageAnnots(result.getPage(0));
+  expect(kept.map((annot) => [nameAt(annot, 'Subtype'), decodePdfText(entryAt(annot, 'Contents'))])).toEqual([
+    ['Text', 'Frist beachten!'],
+    ['Text', 'Erledigt'],
+    ['Text', 'Stand vom Montag'],
+  ]);
+  expect([failed, dictAt(kept[1], 'IRT') === kept[0]]).toEqual([[], true]);
+  expect(notes.join()).toContain('bleiben als Notizen');
+});
+
 test('a printer profile stays the one profile, and RGB beside it is called sRGB', async () => {
   const profile = await printerProfileBytes();
   const doc = await documentWith('', ({ context }) => ({

@@ -39,6 +39,7 @@ import { fitInlineImages } from './rules/inline-images.ts';
 import { writeNamesInUtf8 } from './rules/name-bytes.ts';
 import { precheckObjects } from './rules/precheck.ts';
 import { tellInksApart } from './same-inks.ts';
+import { keepWrittenNotes } from './written-notes.ts';
 
 /** Part 3 keeps attachments, part 2 removes them. */
 export type PdfaPart = 2 | 3;
@@ -86,6 +87,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
     if (hasTornText(doc, page)) writePageContent(doc, page, readPageContent(doc, page));
   const substitutions = await embedSubstituteFonts(doc);
   const signatureNote = dropSignatures(doc);
+  const keptNotes = keepWrittenNotes(doc, part === 3);
   await fixAppearances(doc);
   // Each takes some 200 KB as a whole, which is more than most scans.
   if (substitutions.length > 0) await subsetFonts(doc, new Set(substitutions.map(({ to }) => to)));
@@ -119,6 +121,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
     lockNote,
     signatureNote,
     inkNote,
+    keptNotes && 'Kommentare mit Ton oder Dateien bleiben als Notizen, ohne den Ton und die Dateien.',
     ...annotationNotes,
     ...(await claimWhenTrue(doc, part, fonts)),
   );
