@@ -32,6 +32,7 @@ export const annotations: Contributions = {
   },
   converters: {
     bareComments: async () => (await import('./appearances/print-bare.ts')).drawForPrinting,
+    printedLayers: async () => (await import('./layers/printed-layers.ts')).withoutHiddenLayers,
     textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes,
     deletedDrawings: async () => (await import('./comments/tools/delete-answers.ts')).deleteAnswers,
     deletedComments: async () => (await import('./builders/settled-comments.ts')).keepRecalled,

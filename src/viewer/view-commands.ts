@@ -172,6 +172,11 @@ export async function setLayerVisibility(viewId: string, group: string, visible:
   viewer.optionalContentConfigPromise = Promise.resolve(config);
 }
 
+/** Nothing when the view has never been there, and its layers are as the document sets them. */
+export async function layersInView(viewId: string): Promise<LayerConfig | null | undefined> {
+  return (await getViewer(viewId)?.viewer.optionalContentConfigPromise) ?? switchedLayers.get(viewId);
+}
+
 /** Takes every layer back to the state the document gives it. */
 export function reloadLayers(viewId: string): void {
   const viewer = getViewer(viewId)?.viewer;

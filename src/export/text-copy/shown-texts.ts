@@ -1,12 +1,10 @@
 /** The engine tells the texts of all layers. This says which of them a view shows, as its layers are switched. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { TextItem } from 'pdfjs-dist/types/src/display/api.js';
+import { switchLayers } from '../../annotations/layers/switch-layers.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange } from '../../pdf/document-cache.ts';
-import { resolveItems } from '../../pdf/object-readers.ts';
-import { deleteEntries, dictAt, ensureDict, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { removeHiddenLayers } from '../../protection/sanitising/remove-hidden-layers.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { Converters, ShownText } from '../../workspace/files/converters.ts';
@@ -49,17 +47,6 @@ function compare(all: readonly TextItem[], left: readonly TextItem[]): ShownText
     texts.push({ text: item.str + lineEnd, isShown });
   }
   return texts;
-}
-
-function switchLayers(doc: PDFDocument, layers: Iterable<[id: string, layer: { visible: boolean }]>): void {
-  const off = new Set([...layers].flatMap(([id, { visible }]) => (visible ? [] : id)));
-  const properties = dictAt(doc.catalog, 'OCProperties');
-  if (!properties) return;
-  const isOff = (group: object) =>
-    off.has(`${group}`.replace(/ (\d+) R$/, (_, times) => `R${times === '0' ? '' : times}`));
-  const view = ensureDict(properties, 'D');
-  deleteEntries(view, 'BaseState', 'ON');
-  view.set(pdfName('OFF'), doc.context.obj(resolveItems(doc, properties.get(pdfName('OCGs'))).filter(isOff)));
 }
 
 export const shownTexts: Awaited<ReturnType<Converters['shownTexts']>> = async (proxy, layers, pageNumbers) => {

@@ -75,6 +75,8 @@ export interface Converters {
   wholeEntries: () => Promise<(bytes: Uint8Array) => Promise<Uint8Array>>;
   /** Draws the comments that only the view shows. */
   bareComments: () => Promise<(bytes: Uint8Array, proxy: PDFDocumentProxy) => Promise<Uint8Array>>;
+  /** Takes out the layers that mustn't be on paper. */
+  printedLayers: () => Promise<(bytes: Uint8Array, proxy: PDFDocumentProxy, viewId: string) => Promise<Uint8Array>>;
   /** Names the fields whose texts are too long to be seen whole, if there are any. */
   cutFields: () => Promise<(bytes: Uint8Array) => Promise<void>>;
   /** Draws those of the text boxes just saved by the engine that it could not draw itself. */

@@ -5,7 +5,17 @@ import { runDocumentTask, type TaskContext } from '../../documents/document-task
 import { contributed } from '../../tools/contributed.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
-const warn = (error: unknown) => console.warn(error);
+const warn = (error: unknown): undefined => void console.warn(error);
+
+/** Undefined when only the engine can keep them off the paper. */
+async function withoutHiddenLayers({ id, proxy }: OpenDocument, bytes: Uint8Array): Promise<Uint8Array | undefined> {
+  const takeOut = contributed.converters.printedLayers;
+  return takeOut
+    ? takeOut()
+        .then((run) => run(bytes, proxy, id))
+        .catch(warn)
+    : bytes;
+}
 
 /** The view shows what comments and fields hold, paper how they are drawn. Failing to look must not keep anything from being printed. */
 async function prepareComments({ proxy }: OpenDocument, bytes: Uint8Array): Promise<Uint8Array> {
@@ -33,11 +43,12 @@ export async function printRecord(record: OpenDocument, context: TaskContext): P
     const { printXfaForm } = await import('./print-xfa-form.ts');
     return printXfaForm(record.proxy);
   }
-  const drawn = await prepareComments(record, await bytesForPrinting(record));
-  const bytes = await prepareFields(record, drawn);
+  const whole = await bytesForPrinting(record);
+  const visible = await withoutHiddenLayers(record, whole);
+  const bytes = await prepareFields(record, await prepareComments(record, visible ?? whole));
   const drawPages = async (task: TaskContext) => (await import('./print-pictures.ts')).printPictures(bytes, task);
   // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
-  if (!navigator.pdfViewerEnabled) return drawPages(context);
+  if (!navigator.pdfViewerEnabled || !visible) return drawPages(context);
   const { printInFrame } = await import('./print-in-frame.ts');
   await printInFrame(bytes, record, () => void runDocumentTask(record.id, 'Drucken', (_, task) => drawPages(task)));
 }
