@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { attachFile } from '../../pdf/attachments/embedded-files.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { imagesToPdf } from '../../pdf/drawing/images-to-pdf.ts';
+import { pdfName } from '../../pdf/objects/dict-entries.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { documentStore } from '../documents/document-store.ts';
@@ -88,6 +91,16 @@ test('a download that broke off opens, and says that something may be missing', 
   expect(toasts()).toEqual([
     'Vertrag.pdf ist unvollständig: Das Ende der Datei fehlt. Es können Seiten oder Inhalte fehlen.',
   ]);
+});
+
+test('a portfolio shows its files, even if it doesn’t ask for their list', async () => {
+  const doc = await loadPdf(await makeForm());
+  attachFile(doc, 'Angebot.pdf', new Uint8Array(3));
+  doc.catalog.set(pdfName('Collection'), doc.context.obj({ View: 'D' }));
+  const id = await openFiles([pick('Unterlagen.pdf', await savePdf(doc))]);
+  const notice = 'Eine Datei ist in diesem PDF enthalten. Du findest sie links unter „Anlagen“.';
+  await expect.poll(toasts).toEqual([notice]);
+  expect(documentStore.getState().docs.find((doc) => doc.id === id)?.panel).toBe('attachments');
 });
 
 test('of many files that don’t open, the names stay in view', async () => {

@@ -71,8 +71,15 @@ export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProx
   notify.info('Dieses PDF enthält eine E-Rechnung.', showingInvoice(id));
 }
 
+/** The only page of a portfolio often just says that another program is needed. */
+async function opensWithAttachments(proxy: PDFDocumentProxy): Promise<boolean> {
+  if ((await proxy.getPageMode()) === 'UseAttachments') return true;
+  const { info } = await proxy.getMetadata();
+  return 'IsCollectionPresent' in info && info.IsCollectionPresent === true;
+}
+
 export async function showRequestedAttachments(id: string, proxy: PDFDocumentProxy): Promise<void> {
-  if ((await proxy.getPageMode().catch(() => null)) !== 'UseAttachments') return;
+  if (!(await opensWithAttachments(proxy).catch(() => false))) return;
   const { length } = await attachmentNames(proxy);
   if (length === 0) return;
   showPanel(id, 'attachments');
