@@ -23,7 +23,9 @@ import {
 } from './containers/signed-data.ts';
 import { verifyTimeStampToken } from './containers/time-stamp.ts';
 import { findArchivedLengths } from './revisions/archival-updates.ts';
-import { CHANGES, findLaterChanges } from './revisions/later-changes.ts';
+import { findLaterChanges } from './revisions/changes-since.ts';
+import type { LaterNote } from './revisions/later-annotations.ts';
+import { CHANGES } from './revisions/later-changes.ts';
 import { isSignedBy } from './revocation/issuers.ts';
 import { type FormField, fieldPageNumber, formFields, widgetRect } from './signature-fields.ts';
 import { byteRangeOf, readSignedRange, type SignedRange } from './signed-range.ts';
@@ -75,6 +77,8 @@ export interface SignatureInfo {
   allowedChanges?: number;
   /** One of `CHANGES`: the most that came after the signed revision, if not only archival revisions did. */
   laterChanges: number;
+  /** What came later and may change how the signed text reads. */
+  laterNotes: readonly LaterNote[];
 }
 
 type Findings = Partial<SignatureInfo>;
@@ -204,6 +208,7 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
     certificateValidAtSigning: null,
     pades: false,
     laterChanges: CHANGES.nothing,
+    laterNotes: [],
     ...UNREADABLE,
     ...(isSigned && (await checkValue(bytes, doc, value))),
   };
@@ -253,7 +258,9 @@ export async function readSignatures(shown: Uint8Array, password?: string): Prom
   for (const signature of standing) {
     const { revisionLength } = signature;
     signature.archivalOnlyAfter = archived.has(revisionLength);
-    signature.laterChanges = changes.get(revisionLength) ?? CHANGES.nothing;
+    const later = changes.get(revisionLength);
+    signature.laterChanges = later?.change ?? CHANGES.nothing;
+    signature.laterNotes = later?.notes ?? [];
   }
   return signatures;
 }

@@ -19,6 +19,7 @@ import {
   describeFormat,
   describeIntegrity,
   describeKey,
+  describeLaterNotes,
   describeQualification,
   formatDistinguishedName,
   ONLY_ARCHIVED,
@@ -110,6 +111,7 @@ function rowsOf(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: Eidas
   const missing: Row = ['Zertifikat', 'Nicht in der Signatur enthalten.', 'bad'];
   return [
     resultRow(signature, longTerm),
+    ['Danach', describeLaterNotes(signature)],
     ['Zeitpunkt', describeTime(signature)],
     ['Grund', signature.reason],
     ['Ort', signature.location],

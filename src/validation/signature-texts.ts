@@ -4,6 +4,7 @@ import type { Certificate } from '../crypto/certificate.ts';
 import type { DnAttributes } from '../crypto/names.ts';
 import { formatDate } from '../ui/formats.ts';
 import { type SignatureInfo, validTimestamp } from './read-signatures.ts';
+import type { LaterNote } from './revisions/later-annotations.ts';
 import { CHANGES } from './revisions/later-changes.ts';
 import { REVOCATION_STATUS_TEXTS } from './revocation/answer.ts';
 import type { LongTermInfo } from './revocation/long-term-info.ts';
@@ -52,6 +53,33 @@ export function describeAppended(signature: SignatureInfo, examples: string): st
     ? 'Danach wurde mehr geändert als Signaturen, Kommentare und Formulareingaben.'
     : `Danach wurde etwas angehängt, ${examples}.`;
 }
+
+/** In letters, and how many are told. */
+const LONGEST_QUOTE = 80;
+const MOST_NOTES = 8;
+
+const quote = (text = '') => `„${text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE).trimEnd()} …` : text}“`;
+
+const NOTE_TEXTS: Record<LaterNote['kind'], (text: string, signedText: string) => string> = {
+  before: (text, signedText) => `${text} vor ${signedText}`,
+  behind: (text, signedText) => `${text} hinter ${signedText}`,
+  instead: (text, signedText) => `${text} statt ${signedText}`,
+  written: (text) => text,
+  struck: (text) => `${text} durchgestrichen`,
+};
+
+/** What came later and may change how the signed text reads, for people to judge. Empty when nothing did. */
+export function describeLaterNotes({ laterNotes }: SignatureInfo): string {
+  if (laterNotes.length === 0) return '';
+  const told = laterNotes.slice(0, MOST_NOTES).map(({ kind, text, signedText, pageNumber }) => {
+    return `${NOTE_TEXTS[kind](quote(text), quote(signedText))} (Seite ${pageNumber})`;
+  });
+  const others = laterNotes.length - told.length;
+  return `Nach dieser Signatur eingetragen oder ergänzt: ${told.join('; ')}${others > 0 ? ` und ${others} weitere` : ''}.`;
+}
+
+/** What the bar adds when an earlier signature has such notes. */
+export const HAS_LATER_NOTES = 'Einträge zwischen den Signaturen';
 
 export function describeIntegrity(signature: SignatureInfo): string {
   const { integrity, coversWholeFile, archivalOnlyAfter } = signature;

@@ -5,7 +5,13 @@ import { formatDate } from '../../ui/formats.ts';
 import { type SignatureInfo, validTimestamp } from '../read-signatures.ts';
 import type { LongTermInfo, PadesLevel } from '../revocation/long-term-info.ts';
 import { doubtAbout, invalidReason, shownVerdicts, uncheckedReason } from '../signature-state.ts';
-import { describeIntegrity, describeQualification, describeRevocation, UNFIT_CERTIFICATE } from '../signature-texts.ts';
+import {
+  describeIntegrity,
+  describeLaterNotes,
+  describeQualification,
+  describeRevocation,
+  UNFIT_CERTIFICATE,
+} from '../signature-texts.ts';
 import type { EidasInfo } from '../trust/qualification.ts';
 
 export type NoteTone = 'plain' | 'muted' | 'qualified' | 'ok' | 'warn' | 'danger';
@@ -52,6 +58,7 @@ export function cardNotes(signature: SignatureInfo, longTerm?: LongTermInfo, eid
   const claimsQualified = certificate?.qualified && !eidas && stands;
   const notes: Note[] = [
     [describeIntegrity(signature), integrity.ok || integrity.unchecked ? 'plain' : 'danger'],
+    [describeLaterNotes(signature), 'plain'],
     timeNote(signature),
     revocationNote(signature, longTerm),
     [signer && describeQualification(signer), signer?.qualified ? 'qualified' : 'muted'],

@@ -9,7 +9,13 @@ import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { rateSignatures } from '../signature-checks.ts';
 import { classifyDocument } from '../signature-state.ts';
-import { describeDocumentState, describeIssuers, describeSigners, REPROTECTED } from '../signature-texts.ts';
+import {
+  describeDocumentState,
+  describeIssuers,
+  describeSigners,
+  HAS_LATER_NOTES,
+  REPROTECTED,
+} from '../signature-texts.ts';
 import { trustListStore } from '../trust/trust-list-store.ts';
 import { SIGNATURE_STATES } from './signature-states.ts';
 import { useCheckedSignatures } from './use-checked-signatures.ts';
@@ -29,7 +35,9 @@ export function SignatureStatusBar({ doc }: DocumentProps) {
   const state = isEnding ? 'changed' : checkedState;
   const { Icon, tone } = SIGNATURE_STATES[state];
   // Anybody can make an issuer with a well-known name: green is for those that the trusted list knows.
-  const doubt = value && state === 'intact' ? describeIssuers(value.signatures, ratings ?? undefined) : '';
+  const issuers = value && state === 'intact' ? describeIssuers(value.signatures, ratings ?? undefined) : '';
+  const hasNotes = state === 'intact' && value?.signatures.some(({ laterNotes }) => laterNotes.length > 0);
+  const doubt = [hasNotes && HAS_LATER_NOTES, issuers].filter(Boolean).join(' · ');
   const { ink, ground } = TONES[doubt ? 'neutral' : tone];
   const signers = value && describeSigners(value.signatures);
   const found = value ? describeDocumentState(value.signatures, checkedState) : error;

@@ -1,6 +1,7 @@
 /** The letters that an annotation's drawing puts on the page, for judging what they do to the text beneath. */
 
 import { type PDFDict, type PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
+import { inherited, inheritedNumber } from '../../forms/fields/form-fields.ts';
 import { appearanceMatrix, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
@@ -48,7 +49,7 @@ export function placeGlyph({ matrix, width, text, code, run }: Glyph, onPage?: M
   };
 }
 
-export const isSeen = (glyph: Glyph) => !isInvisible(glyph.run) && !isBlankGlyph(glyph);
+const isSeen = (glyph: Glyph) => !isInvisible(glyph.run) && !isBlankGlyph(glyph);
 
 /** On paper nobody sees such letters, only that the text beneath them is gone. */
 export function isPale({ fill: { space, values } }: PlacedGlyph): boolean {
@@ -102,17 +103,21 @@ function glyphsOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, dept
   ];
 }
 
-/** Readers write the text of a box without a drawing themselves, from its upper left corner on. */
-function glyphsOfPlainBox(annotation: PDFDict): PlacedGlyph[] {
+/** Readers write the text of a box or a field without a drawing themselves: from the upper left corner on, or in the middle. */
+function plainGlyphs(annotation: PDFDict, isField: boolean): PlacedGlyph[] {
   const rect = numberArray(entryAt(annotation, 'Rect'), 4);
-  const text = decodePdfText(entryAt(annotation, 'Contents')) ?? '';
-  const size = Number(/([\d.]+)\s+Tf/.exec(decodePdfText(entryAt(annotation, 'DA')) ?? '')?.[1]) || 12;
+  const text = decodePdfText(isField ? inherited(annotation, 'V') : entryAt(annotation, 'Contents')) ?? '';
+  const style = decodePdfText(isField ? inherited(annotation, 'DA') : entryAt(annotation, 'DA')) ?? '';
   if (!rect) return [];
-  const [left, , , top] = normalizeRect(rect);
+  const [left, bottom, right, top] = normalizeRect(rect);
+  const size = Number(/([\d.]+)\s+Tf/.exec(style)?.[1]) || (isField ? Math.min(12, 0.7 * (top - bottom)) : 12);
+  const isOneLine = isField && top - bottom < 2.5 * size;
+  const firstLine = isOneLine ? (top + bottom) / 2 - MIDDLE * size : top - PADDING - size * 0.9;
+  const isOnRight = isField && inheritedNumber(annotation, 'Q') === 2;
   return text.split(/\r\n?|\n/).flatMap((line, row) =>
     [...line].flatMap((letter, index): PlacedGlyph[] => {
-      const x = left + PADDING + index * size * USUAL_WIDTH;
-      const matrix: Matrix = [size, 0, 0, size, x, top - PADDING - size * (row + 0.9)];
+      const start = isOnRight ? right - PADDING - line.length * size * USUAL_WIDTH : left + PADDING;
+      const matrix: Matrix = [size, 0, 0, size, start + index * size * USUAL_WIDTH, firstLine - size * row];
       return letter.trim() ? [{ text: letter, matrix, width: USUAL_WIDTH, fill: { space: 'gray', values: [0] } }] : [];
     }),
   );
@@ -120,7 +125,9 @@ function glyphsOfPlainBox(annotation: PDFDict): PlacedGlyph[] {
 
 export function annotationGlyphs(doc: PDFDocument, annotation: PDFDict, subtype: string): PlacedGlyph[] {
   const look = appearanceStreamOf(doc, annotation)?.stream;
-  if (!(look instanceof PDFRawStream)) return subtype === 'FreeText' ? glyphsOfPlainBox(annotation) : [];
+  if (!(look instanceof PDFRawStream)) {
+    return ['FreeText', 'Widget'].includes(subtype) ? plainGlyphs(annotation, subtype === 'Widget') : [];
+  }
   const placed = appearanceMatrix(annotation, look);
   return placed ? glyphsOfForm(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
 }

@@ -43,14 +43,22 @@ export function hasGround(view: ObjectView, widget: PDFDict): boolean {
   const look = looks instanceof PDFDict && state instanceof PDFName ? view.resolve(looks.get(state)) : looks;
   if (!(look instanceof PDFRawStream)) return groundOf(view, widget).length > 0;
   const box = itemsOf(view, look.dict.get(PDFName.of('BBox'))).map((item) => numberOf(view, item));
-  if (look.contents.length === 0 || box.length !== 4) return false;
+  // On a layer it may have been out of sight.
+  if (look.contents.length === 0 || box.length !== 4 || look.dict.has(PDFName.of('OC'))) return false;
   const isWhole = (points: readonly Point[]) => {
     const [inner, outer] = [boundingRect(points), normalizeRect(box)];
     return [0, 1].every((axis) => inner[axis + 2] - inner[axis] >= GROUND * (outer[axis + 2] - outer[axis]));
   };
-  return readPageScene(parseContentOps(decodePDFRawStream(look).decode())).shapes.some(
-    ({ filled, clip, painting, points }) =>
-      filled && !clip && !painting.some(({ operator }) => operator === 'gs') && isWhole(points),
+  const ops = parseContentOps(decodePDFRawStream(look).decode());
+  const isLayered = ops.some(
+    ({ operator, operands: [tag] }) => operator === 'BDC' && tag?.type === 'name' && tag.value === 'OC',
+  );
+  return (
+    !isLayered &&
+    readPageScene(ops).shapes.some(
+      ({ filled, clip, painting, points }) =>
+        filled && !clip && !painting.some(({ operator }) => operator === 'gs') && isWhole(points),
+    )
   );
 }
 

@@ -3,6 +3,7 @@
 import { invertMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import type { PlacedGlyph } from './annotation-glyphs.ts';
+import { gapBetween } from './signed-letters.ts';
 
 /** As shares of the text size. */
 const FARTHEST = 0.7;
@@ -24,6 +25,59 @@ function follows(glyph: PlacedGlyph, next: PlacedGlyph): boolean {
   if (small === 0 || small < SMALLEST * large) return false;
   const [x, y] = transformPoint(invertMatrix(glyph.matrix), [next.matrix[4], next.matrix[5]]);
   return x > glyph.width - DEEPEST && x < glyph.width + FARTHEST && Math.abs(y) < DEEPEST;
+}
+
+/** Behind the number. */
+const CURRENCY = /^(€|eur|,[-–—])/i;
+/** "31.12.", as the start of a date, and "1." before an entry of a list. */
+const ORDINALS = /^(\d{1,2}\.){1,2}$/;
+const YEAR = /^(19|20)\d\d$/;
+
+interface Beside {
+  kind: 'before' | 'behind';
+  /** The entry, and the signed number that it stands at. */
+  text: string;
+  signedText: string;
+}
+
+/** Between the digits of one number, as in "125 000". */
+const WITHIN_NUMBER = 0.35;
+
+const isPart = (glyph?: PlacedGlyph) => !!glyph && PART_OF_NUMBER.test(glyph.text);
+const textOf = (glyphs: readonly PlacedGlyph[]) => glyphs.map(({ text }) => text).join('');
+
+/** The index of the nearest letter on this side, or -1. */
+function nearest(signed: readonly PlacedGlyph[], gapTo: (glyph: PlacedGlyph) => number): number {
+  const gaps = signed.map(gapTo);
+  const least = Math.min(...gaps);
+  return least <= FARTHEST ? gaps.indexOf(least) : -1;
+}
+
+/** Forms ask for "20__" and "____,00 Euro". With any other number, an entry may well become a new one. */
+export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly PlacedGlyph[]): Beside | undefined {
+  const [first, last] = [entry[0], entry.at(-1)];
+  if (!first || !last) return undefined;
+  const goesOn = (index: number) =>
+    isPart(signed[index]) && isPart(signed[index + 1]) && gapBetween(signed[index], signed[index + 1]) <= WITHIN_NUMBER;
+  const isMoneyAt = (index: number) => index >= 0 && CURRENCY.test(textOf(signed.slice(index, index + 3)));
+  const text = textOf(entry);
+
+  const next = nearest(signed, (glyph) => gapBetween(last, glyph));
+  if (isPart(last) && /\p{N}/u.test(signed[next]?.text ?? '')) {
+    let end = next;
+    while (goesOn(end)) end++;
+    const signedText = textOf(signed.slice(next, end + 1));
+    if (!YEAR.test(signedText) || isMoneyAt(end + 1)) return { kind: 'before', text, signedText };
+  }
+  const before = nearest(signed, (glyph) => gapBetween(glyph, first));
+  if (isPart(first) && isPart(signed[before])) {
+    let start = before;
+    while (goesOn(start - 1)) start--;
+    const signedText = textOf(signed.slice(start, before + 1)).replace(/^\D+/, '');
+    const isUsual = ORDINALS.test(signedText) || YEAR.test(`${signedText.replace(/.*\./, '')}${text}`);
+    if (signedText && (!isUsual || isMoneyAt(next))) return { kind: 'behind', text, signedText };
+  }
+  return undefined;
 }
 
 export function extendsNumber(signed: readonly PlacedGlyph[], added: readonly PlacedGlyph[]): boolean {

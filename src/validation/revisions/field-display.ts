@@ -11,6 +11,7 @@ import { dictAt, entryAt, flagAt, numberArray, pdfName } from '../../pdf/objects
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { annotationGlyphs, isPale, type PlacedGlyph } from './annotation-glyphs.ts';
 import { drawnBoxes } from './annotation-shapes.ts';
+import { type IsLater, laterLooks } from './drawn-later.ts';
 
 const letters = (text: string) => text.normalize('NFKC').replace(/[\s\u00ad]+/g, '');
 /** A format of the form may write "1234.5" as "1.234,50 €", or a date in another order. */
@@ -69,12 +70,18 @@ function whatShows(doc: PDFDocument, widget: PDFDict): Shown {
   };
 }
 
+/** Of a button: as it is, under the mouse and while it is pressed. */
+export const CAPTIONS = ['CA', 'RC', 'AC'];
+
 /** `mayBeBlank`: readers draw the fields themselves, from what they hold. */
 function showsOther(doc: PDFDocument, field: FormField, widget: PDFDict, mayBeBlank: boolean): boolean {
   if (!appearanceStreamOf(doc, widget)) return false;
   const { text, hasShapes } = whatShows(doc, widget);
   if (isTick(field)) return text.length > 1;
-  if (field.type === 'button') return !!text && text !== letters(decodePdfText(entryAt(dictAt(widget, 'MK'), 'CA')));
+  if (field.type === 'button') {
+    const style = dictAt(widget, 'MK');
+    return !!text && !CAPTIONS.some((key) => text === letters(decodePdfText(entryAt(style, key))));
+  }
   if (field.type === 'list') {
     const offered = fieldOptions(field).map((option) => option.text);
     return !letters(offered.join('')).includes(text);
@@ -98,14 +105,14 @@ function widgetRefs(doc: PDFDocument): Map<PDFDict, PDFRef> {
   return refs;
 }
 
-export function laterFieldsShowOther(doc: PDFDocument, isLater: (ref: PDFRef) => boolean): boolean {
+export function laterFieldsShowOther(doc: PDFDocument, isLater: IsLater): boolean {
   const mayBeBlank = flagAt(acroFormOf(doc), 'NeedAppearances') === true;
   const refs = widgetRefs(doc);
   return allFields(doc).some((field) => {
     if (['signature', 'unknown'].includes(field.type) || hasFlag(field.dict, 'password')) return false;
     return field.widgets.some((widget) => {
-      const parts = [refs.get(widget), field.ref, appearanceStreamOf(doc, widget)?.ref];
-      return parts.some((ref) => ref && isLater(ref)) && showsOther(doc, field, widget, mayBeBlank);
+      const ref = refs.get(widget) ?? field.ref;
+      return !!ref && laterLooks(doc, ref, widget, isLater).some((look) => showsOther(doc, field, look, mayBeBlank));
     });
   });
 }

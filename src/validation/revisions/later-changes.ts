@@ -3,32 +3,23 @@
  * that. It lists what may differ and takes everything else for a change of the content.
  */
 
-import {
-  PDFArray,
-  type PDFDict,
-  type PDFDocument,
-  PDFName,
-  PDFNumber,
-  type PDFObject,
-  PDFRawStream,
-  PDFRef,
-} from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, PDFName, PDFNumber, type PDFObject, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import { bytesEqual } from '../../formats/bytes.ts';
 import { ANNOT_FLAGS } from '../../pdf/annotations/annotation-look.ts';
 import { ALLOWS } from '../../pdf/certification.ts';
-import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
-import { onlyBlanksFollow } from '../signed-range.ts';
-import { laterAnnotationsMislead } from './covering-annotations.ts';
 import { demand } from './cross-references.ts';
 import { isEmptyBox } from './empty-box.ts';
-import { hasGround, isLegible } from './entry-style.ts';
-import { laterFieldsShowOther } from './field-display.ts';
+import { isLegible } from './entry-style.ts';
+import { CAPTIONS } from './field-display.ts';
+import { bringsOwnFont } from './own-fonts.ts';
 import { demandPlainObjects } from './plain-update.ts';
-import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
+import type { ObjectView, Revision } from './revision.ts';
 import { Comparison, type Exception, isText } from './same-objects.ts';
 import { isEntered, lockOf } from './signed-entries.ts';
-import { dictOf, itemsOf, nameAt } from './view-entries.ts';
+import { isStatement } from './statements.ts';
+import { dictOf, inheritedIn, itemsOf, nameAt } from './view-entries.ts';
+import { keepsFigures, partsBesideEntries } from './xfa-entries.ts';
 
 /**
  * The steps of `ALLOWS`, and those beyond them: other values in fields that were filled in or locked when it was signed;
@@ -57,8 +48,6 @@ const IN_CATALOG = ['DSS', 'Extensions', 'Version', 'Metadata', 'Perms'];
 const PRIVATE = ['ITXT', 'LastModified'];
 const IN_FORM = ['SigFlags', 'DA', 'NeedAppearances', 'CO'];
 const IN_ENTRY = ['V', 'RV', 'I', 'TI', 'AP', 'AS', 'MK', 'DA', 'M', 'Ff', 'F'];
-/** The parts of an XFA form that hold what was filled in. */
-const XFA_ENTRIES = ['datasets', 'form'];
 const COMMENTS =
   'Text FreeText Line Square Circle Polygon PolyLine Highlight Underline Squiggly StrikeOut Caret Stamp Ink Popup'.split(
     ' ',
@@ -69,14 +58,9 @@ const IN_COMMENT =
     ' ',
   );
 
-/** They stand on the page like its own text: a price in a text box, a clause struck out. Other comments are about it. */
-const STATEMENTS = 'FreeText Line Square Circle Polygon PolyLine StrikeOut Stamp Ink'.split(' ');
 const ABOUT_STATEMENT = ['M', 'NM', 'Popup', 'Open'];
 /** Of a field: signing often locks them. */
 const READ_ONLY = 1;
-const STATES = PDFName.of('ExtGState');
-/** Of a button. */
-const CAPTION = PDFName.of('CA');
 
 const ROUNDING = 1e-5;
 
@@ -132,14 +116,6 @@ function findPages(view: ObjectView): Set<PDFDict> {
   };
   visit(dictOf(view, view.trailer('Root'))?.get(PDFName.of('Pages')), 0);
   return pages;
-}
-
-function isStatement(view: ObjectView, annotation: PDFDict): boolean {
-  const subtype = nameAt(view, annotation, 'Subtype') ?? '';
-  if (subtype !== 'Highlight') return STATEMENTS.includes(subtype);
-  // One that lets nothing through hides what would show without it.
-  const look = view.resolve(dictOf(view, annotation.get(PDFName.of('AP')))?.get(PDFName.of('N')));
-  return look instanceof PDFRawStream && !dictOf(view, look.dict.get(PDFName.of('Resources')))?.has(STATES);
 }
 
 const isComment = (view: ObjectView, annotation: PDFDict) =>
@@ -227,14 +203,39 @@ class LaterChanges {
     const [old, now] = [this.before.resolve(a), this.after.resolve(b)];
     // Programs write the same text again in another encoding.
     if (isText(old) && isText(now) && decodePdfText(old) === decodePdfText(now)) return false;
-    if (key === 'AP') return this.redrawsTick(field, laterField);
-    if (this.blanksOut(key, field, laterField)) return true;
+    if (key === 'AP') return this.redrawsTick(field, laterField) || this.redrawsInOwnFont(field, laterField);
+    if (this.blanksOut(key, field, laterField) || (key === 'DA' && this.changesFont(old, now, field))) return true;
     if (key === 'V' || key === 'AS') return this.changeable.locked.has(field) || isEntered(this.before, field, a);
     const changed = (old instanceof PDFNumber ? old.asNumber() : 0) ^ (now instanceof PDFNumber ? now.asNumber() : 0);
-    if (key === 'F') return (changed & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
+    // On paper, too, nothing that was filled in may be missing.
+    const isOffPaper =
+      (changed & ANNOT_FLAGS.print) !== 0 && !(now instanceof PDFNumber && now.asNumber() & ANNOT_FLAGS.print);
+    if (key === 'F') return isOffPaper || (changed & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
     if (key === 'Ff') return (changed & ~READ_ONLY) !== 0;
-    const caption = (view: ObjectView, look: Value) => decodePdfText(view.resolve(dictOf(view, look)?.get(CAPTION)));
-    return key === 'MK' && caption(this.before, a) !== caption(this.after, b);
+    const captions = (view: ObjectView, look: Value) =>
+      CAPTIONS.map((name) => decodePdfText(view.resolve(dictOf(view, look)?.get(PDFName.of(name))))).join('\n');
+    return key === 'MK' && captions(this.before, a) !== captions(this.after, b);
+  }
+
+  /** Readers that draw the fields themselves take the letters of an entry from there. */
+  private changesFont(style: Value, laterStyle: Value, field: PDFDict): boolean {
+    const [name, laterName] = [style, laterStyle].map(
+      (one) => /\/(\S+)\s+[\d.]+\s+Tf/.exec(decodePdfText(one) ?? '')?.[1],
+    );
+    if (!name || !laterName || name === laterName) return false;
+    const [known, font] = [this.before, this.after].map((view) => {
+      const form = dictOf(view, dictOf(view, view.trailer('Root'))?.get(PDFName.of('AcroForm')));
+      return dictOf(view, dictOf(view, form?.get(PDFName.of('DR')))?.get(PDFName.of('Font')))?.get(
+        PDFName.of(laterName),
+      );
+    });
+    return known !== font && isEntered(this.before, field, inheritedIn(this.before, field, 'V'));
+  }
+
+  /** Nobody can see from a font of its own whether it shows a "9" for each "1". */
+  private redrawsInOwnFont(field: PDFDict, laterField: PDFDict): boolean {
+    const value = inheritedIn(this.before, field, 'V');
+    return isEntered(this.before, field, value) && bringsOwnFont(this.before, this.after, laterField);
   }
 
   /** Readers that draw the fields themselves show white letters on white, or black ones on black. */
@@ -315,18 +316,14 @@ class LaterChanges {
   private xfa(a: Value, b: Value): boolean {
     const [old, now] = [this.before.resolve(a), this.after.resolve(b)];
     if (!(old instanceof PDFArray && now instanceof PDFArray)) return false;
-    const parts = (list: PDFArray) =>
-      list.asArray().filter((_, index, all) => {
-        const label = all[index - (index % 2)] as { decodeText?: () => string };
-        return !XFA_ENTRIES.includes(label.decodeText?.() ?? '');
-      });
-    this.comparison.lists(parts(old), parts(now));
+    if (!this.step.ofSigned && !keepsFigures(this.before, old, this.after, now)) return false;
+    this.comparison.lists(partsBesideEntries(old), partsBesideEntries(now));
     return true;
   }
 }
 
 /** One of `CHANGES`. Also a state that can't be read counts as changed content. */
-async function changeBetween(before: Revision, after: Revision): Promise<number> {
+export async function changeBetween(before: Revision, after: Revision): Promise<number> {
   try {
     demandPlainObjects(before, after);
     const changeable = findChangeable(before, after);
@@ -342,51 +339,4 @@ async function changeBetween(before: Revision, after: Revision): Promise<number>
     // Lists or objects that readers could differ about.
   }
   return CHANGES.content;
-}
-
-/** For each of these signed lengths, what has changed since. */
-export async function findLaterChanges(
-  bytes: Uint8Array,
-  doc: PDFDocument,
-  signedLengths: readonly number[],
-): Promise<Map<number, number>> {
-  const found = new Map<number, number>();
-  const reader = new RevisionReader(bytes, encryptionOf(doc.context)?.cipher);
-  const revisionAt = (end: number) => {
-    try {
-      return reader.revision(end);
-    } catch {
-      return undefined;
-    }
-  };
-  let after = revisionAt(bytes.length);
-  const last = after;
-  /** What comments, stamps and filled fields do to the signed text. */
-  const effectOf = (length: number, signed: Revision | undefined): number => {
-    const isLater = ({ objectNumber }: PDFRef) => (last?.stored(objectNumber)?.start ?? length) >= length;
-    const formerField = (ref: PDFRef) => {
-      const before = signed && dictOf(signed, ref);
-      const isField = !!before && nameAt(signed, before, 'Subtype') === 'Widget';
-      return isField ? { hidText: hasGround(signed, before) } : undefined;
-    };
-    try {
-      if (laterFieldsShowOther(doc, isLater)) return CHANGES.content;
-      return laterAnnotationsMislead(doc, { isLater, formerField }) ? CHANGES.covering : CHANGES.nothing;
-    } catch {
-      // What can't be read may hide anything.
-      return CHANGES.covering;
-    }
-  };
-  let change = CHANGES.nothing;
-  for (const length of [...new Set(signedLengths)].sort((a, b) => b - a)) {
-    const before = revisionAt(length);
-    if (!onlyBlanksFollow(bytes, length)) {
-      const step = before && after ? await changeBetween(before, after) : CHANGES.content;
-      change = Math.max(change, step);
-      after = before;
-    }
-    if (change > CHANGES.nothing && change < CHANGES.covering) change = Math.max(change, effectOf(length, before));
-    found.set(length, change);
-  }
-  return found;
 }

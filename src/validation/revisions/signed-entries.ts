@@ -18,9 +18,14 @@ const LABELS =
     ' ',
   );
 
-function asksForEntry(text: string, field: string): boolean {
+function asksForEntry(text: string, field?: string): boolean {
   const words = text.toLowerCase().match(/\p{L}+/gu) ?? [];
   return REQUEST.test(text) || text === field || words.every((word) => LABELS.includes(word));
+}
+
+/** Whether text beneath a field only says what to enter there. */
+export function isHint(text: string): boolean {
+  return PLACEHOLDER.test(text) || /:$/.test(text) || /^\([^()]*\)$/.test(text) || asksForEntry(text);
 }
 
 /** Whether this value of a field counts as filled in. The form itself writes its sums. */

@@ -19,3 +19,16 @@ export function itemsOf(view: ObjectView, value: PDFObject | undefined): PDFObje
   demand(list === undefined || list instanceof PDFArray, 'no list');
   return list?.asArray() ?? [];
 }
+
+/** Deeper trees are malformed. */
+const MAX_DEPTH = 50;
+
+/** The entry of a field or widget, or that of the nearest field above which has one. */
+export function inheritedIn(view: ObjectView, field: PDFDict, key: string): PDFObject | undefined {
+  let node: PDFDict | undefined = field;
+  for (let depth = 0; node && depth < MAX_DEPTH; depth++, node = dictOf(view, node.get(PDFName.of('Parent')))) {
+    const value = node.get(PDFName.of(key));
+    if (value) return value;
+  }
+  return undefined;
+}

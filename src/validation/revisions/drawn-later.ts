@@ -1,0 +1,49 @@
+/** The drawings of annotations, and whether they came or changed after a signature. */
+
+import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { dictAt, dictOf, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+
+/** They lead away from what is drawn. */
+const ASIDE = ['Parent', 'P', 'StructParent', 'Metadata', 'PieceInfo'].map(pdfName);
+
+export type IsLater = (ref: PDFRef) => boolean;
+
+/** Also true when only a font, a picture or a drawing within it changed. */
+function isDrawnLater(doc: PDFDocument, drawing: PDFObject | undefined, isLater: IsLater): boolean {
+  const seen = new Set<PDFObject>();
+  const visit = (item: PDFObject | undefined): boolean => {
+    if (!item || seen.has(item)) return false;
+    seen.add(item);
+    if (item instanceof PDFRef) return isLater(item) || visit(doc.context.lookup(item));
+    if (item instanceof PDFArray) return item.asArray().some(visit);
+    return (
+      dictOf(item)
+        ?.entries()
+        .some(([key, value]) => !ASIDE.includes(key) && visit(value)) ?? false
+    );
+  };
+  return visit(drawing);
+}
+
+/** Under the mouse, and while it is pressed. */
+const MOMENTARY = ['R', 'D'];
+
+/**
+ * The annotation as it shows, if it or its drawing is later, and with each later drawing that readers put in place of
+ * that for a moment.
+ */
+export function laterLooks(doc: PDFDocument, ref: PDFRef, annotation: PDFDict, isLater: IsLater): PDFDict[] {
+  const looks = dictAt(annotation, 'AP');
+  // Where a field has several places on the pages, its entry stands above them.
+  const field = annotation.get(pdfName('Parent'));
+  const isRefilled = field instanceof PDFRef && isLater(field) && entryAt(dictOf(doc.context.lookup(field)), 'V');
+  const isChanged = isLater(ref) || isRefilled || isDrawnLater(doc, looks?.get(pdfName('N')), isLater);
+  const others = MOMENTARY.flatMap((key) => {
+    const look = looks?.get(pdfName(key));
+    if (!look || !isDrawnLater(doc, look, isLater)) return [];
+    const turned = annotation.clone();
+    turned.set(pdfName('AP'), doc.context.obj({ N: look }));
+    return [turned];
+  });
+  return [...(isChanged ? [annotation] : []), ...others];
+}

@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest';
+import { encodeLatin1 } from '../../formats/bytes.ts';
+import { makeHolder } from '../fixtures/authorities.ts';
+import { countersigned, form, type Objects, page, sealBy, signedContract, stream } from '../fixtures/written-files.ts';
+import { readSignatures } from '../read-signatures.ts';
+import { classifyDocument } from '../signature-state.ts';
+import { describeLaterNotes } from '../signature-texts.ts';
+
+const office = await makeHolder('Amt', { extensions: ['authority'] });
+const [anna, bert] = [
+  sealBy(await makeHolder('Anna', { issuer: office, serial: 5 })),
+  sealBy(await makeHolder('Bert', { issuer: office, serial: 6 })),
+];
+
+const FONT = '/Resources<</Font<</F 8 0 R>>>>';
+const drawing = (content: string, more = FONT) =>
+  stream(content).replace('<<', `<</Subtype/Form/BBox[0 0 200 20]${more}`);
+const text = (words: string) => `BT /F 12 Tf 2 5 Td (${words}) Tj ET`;
+const ON_WHITE = '1 g 0 0 200 20 re f 0 g ';
+/** Price, clause and date stand at 700, 650 and 600. */
+const CONTRACT = stream(
+  'BT /F 20 Tf 50 700 Td (125.000,00 Euro) Tj 0 -50 Td (Er haftet nicht.) Tj 0 -50 Td (Ulm, 31.12.20) Tj ET',
+);
+const PRICE = '40 695 240 715';
+const CLAUSE = '130 645 200 665';
+const FREE = '50 500 250 520';
+const field = (rect: string, more = '') =>
+  `<</FT/Tx/T(Feld)/Subtype/Widget/F 4/DA(/F 20 Tf 0 g)/Rect[${rect}]${more}>>`;
+const LOOK = '/AP<</N 11 0 R>>';
+const comment = (subtype: string, rect: string, more: string): Objects => ({
+  3: page('9 0 R 30 0 R 10 0 R'),
+  10: `<</Subtype/${subtype}/F 4/Rect[${rect}]${more}>>`,
+});
+
+/** What Anna's card says, once Bert has signed as well: in which state the document is, and what was noted. */
+async function judge(signed: Objects, later: Objects) {
+  const first = await signedContract(anna, {
+    3: page('9 0 R'),
+    4: CONTRACT,
+    5: form('9 0 R'),
+    9: field(FREE),
+    ...signed,
+  });
+  const file = await countersigned(first, bert, { 3: page('9 0 R 30 0 R'), 5: form('9 0 R 30 0 R'), ...later });
+  const signatures = await readSignatures(encodeLatin1(file));
+  return { state: classifyDocument(signatures, new Map()), notes: describeLaterNotes(signatures[0]) };
+}
+
+test.each<[string, Objects, Objects]>([
+  [
+    'an entry on white over a word',
+    { 9: field(CLAUSE) },
+    { 9: field(CLAUSE, `/V(x)${LOOK}`), 11: drawing(ON_WHITE + text('x')) },
+  ],
+  [
+    'a ground over a word that lay on a hidden layer when it was signed',
+    { 9: field(CLAUSE, '/AP<</N 12 0 R>>'), 12: drawing(ON_WHITE, '/OC 13 0 R'), 13: '<</Type/OCG/Name(x)>>' },
+    { 9: field(CLAUSE, `/V(x)${LOOK}`), 11: drawing(ON_WHITE + text('x')) },
+  ],
+  [
+    'a price that only shows under the mouse',
+    {},
+    { ...comment('Stamp', PRICE, '/AP<</N 12 0 R/R 11 0 R>>'), 11: drawing(ON_WHITE + text('900')), 12: drawing('') },
+  ],
+  [
+    'a price that an entry shows while it is pressed',
+    { 9: field(FREE, '/V(100)/AP<</N 12 0 R>>'), 12: drawing(text('100')) },
+    { 9: field(FREE, '/V(100)/AP<</N 12 0 R/D 11 0 R>>'), 11: drawing(text('900')) },
+  ],
+  [
+    'another drawing within that of an entry',
+    {
+      9: field(FREE, '/V(100)/AP<</N 12 0 R>>'),
+      12: drawing('/X Do', '/Resources<</XObject<</X 13 0 R>>>>'),
+      13: drawing(text('100')),
+    },
+    { 13: drawing(text('900')) },
+  ],
+  [
+    'an entry drawn anew in a font whose digits may be others',
+    { 9: field(FREE, '/V(100)/AP<</N 12 0 R>>'), 12: drawing(text('100')) },
+    {
+      12: drawing(text('100'), '/Resources<</Font<</F 13 0 R>>>>'),
+      13: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[49/nine]>>/ToUnicode 14 0 R>>',
+      14: stream('1 begincodespacerange <00><ff> endcodespacerange 1 beginbfchar <31><0031> endbfchar'),
+    },
+  ],
+  [
+    'an underline gone that was drawn as a price',
+    {
+      3: page('9 0 R 14 0 R'),
+      12: drawing(ON_WHITE + text('900')),
+      14: `<</Subtype/Underline/F 4/Rect[${PRICE}]/AP<</N 12 0 R>>>>`,
+    },
+    {},
+  ],
+  [
+    'a stamp over the price in a signed field',
+    { 9: field(FREE, '/V(125)') },
+    { ...comment('Stamp', FREE, LOOK), 11: drawing(ON_WHITE + text('900')) },
+  ],
+  [
+    'a stamp over the recognised words of a scan',
+    {
+      4: CONTRACT.replace('BT', 'BT 3 Tr').replace(
+        /Length \d+/,
+        (_) => `Length ${CONTRACT.indexOf('ET') - CONTRACT.indexOf('BT') + 7}`,
+      ),
+    },
+    { ...comment('Stamp', PRICE, LOOK), 11: drawing(ON_WHITE + text('900')) },
+  ],
+  ['a black marker over the clause', {}, comment('Highlight', CLAUSE, '/C[0 0 0]')],
+  [
+    'another figure in the data of an XFA form',
+    { 5: form('9 0 R', '/XFA[(datasets) 12 0 R]'), 12: stream('<a><Preis>100</Preis></a>') },
+    { 5: form('9 0 R 30 0 R', '/XFA[(datasets) 12 0 R]'), 12: stream('<a><Preis>900</Preis></a>') },
+  ],
+])('%s counts as a change', async (_, signed, later) => {
+  expect(await judge(signed, later)).toMatchObject({ state: 'changed' });
+});
+
+const CHOICE = field(FREE, '/V(125)/DV(125)/Opt[(125)(925)]').replace('/Tx', '/Ch/Ff 131072');
+const SUM = (sum: string) => field(FREE, `/V(${sum})/AA<</C<</S/JavaScript/JS(1)>>>>`);
+
+test.each<[string, string, Objects, Objects]>([
+  [
+    'a digit before a price',
+    '„9“ vor „125.000,00“ (Seite 1)',
+    { 9: field('30 695 49 717') },
+    { 9: field('30 695 49 717', '/V(9)') },
+  ],
+  [
+    'digits behind a number',
+    '„000“ hinter „125“',
+    { 4: stream('BT /F 20 Tf 50 700 Td (125) Tj ET'), 9: field('84 695 140 717') },
+    { 9: field('84 695 140 717', '/V(000)') },
+  ],
+  ['another proposal chosen', '„925“ statt „125“', { 9: CHOICE }, { 9: CHOICE.replace('/V(1', '/V(9') }],
+  ['another sum', '„925“ statt „125“', { 9: SUM('125') }, { 9: SUM('925') }],
+  [
+    'a text of its own',
+    '„zuzüglich 900 Euro“ (Seite 1)',
+    {},
+    { ...comment('FreeText', FREE, LOOK), 11: drawing(text('zuz\\374glich 900 Euro')) },
+  ],
+  [
+    'a struck clause',
+    '„Er haftet nicht.“ durchgestrichen',
+    {},
+    comment('StrikeOut', '50 645 200 665', '/QuadPoints[50 665 200 665 50 645 200 645]'),
+  ],
+  ['a first sum', '', { 9: SUM('0,00') }, { 9: SUM('925') }],
+  ['the year of a date', '', { 9: field('174 595 220 617') }, { 9: field('174 595 220 617', '/V(26)') }],
+  [
+    'an amount before its cents',
+    '',
+    { 4: stream('BT /F 20 Tf 92 700 Td (,00 Euro) Tj ET'), 9: field('40 695 92 717') },
+    { 9: field('40 695 92 717', '/V(1250)') },
+  ],
+  ['an entry where nothing stands', '', {}, { 9: field(FREE, '/V(14)') }],
+  [
+    'an entry on white over a hint',
+    '',
+    { 4: stream('BT /F 12 Tf 55 505 Td (Vor- und Nachname) Tj ET') },
+    { 9: field(FREE, `/V(Jan)${LOOK}`), 11: drawing(ON_WHITE + text('Jan')) },
+  ],
+])('%s leaves a document unchanged, with the note "%s"', async (_, note, signed, later) => {
+  const { state, notes } = await judge(signed, later);
+  expect(state).toBe('intact');
+  if (note) expect(notes).toContain(note);
+  else expect(notes).toBe('');
+});

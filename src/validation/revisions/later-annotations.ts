@@ -1,0 +1,178 @@
+/**
+ * Judges what came onto the pages after a signature. Some of it makes the signed text read differently: a white box with
+ * another price on it, or zeros behind the price. Some may well be meant so, and is noted for people to judge.
+ */
+
+import { PDFDict, type PDFDocument, type PDFPage, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { ANNOT_FLAGS, annotFlags, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
+import { boundingRect, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { resolveItems } from '../../pdf/object-readers.ts';
+import { dictAt, entryAt, itemsOf, nameAt, numberArray, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { annotationGlyphs, type PlacedGlyph } from './annotation-glyphs.ts';
+import { drawnBoxes } from './annotation-shapes.ts';
+import { areasOfLook, coveredAreas } from './covering-annotations.ts';
+import { type IsLater, laterLooks } from './drawn-later.ts';
+import { drawsDigits, extendsNumber, numberBeside } from './extended-numbers.ts';
+import { isHint } from './signed-entries.ts';
+import { hiddenGlyphs, readWords, signedGlyphs, type Word, withoutBlankLines, wordsOf } from './signed-letters.ts';
+
+export interface FormerField {
+  hidText: boolean;
+  isRefilled: boolean;
+  /** What a text or a choice said then and says now. */
+  signedText: string;
+  text: string;
+}
+
+export interface SignedState {
+  /** The object came or changed after the signature. */
+  isLater: IsLater;
+  /** What it was then, if it was a field on a page. */
+  formerField(ref: PDFRef): FormerField | undefined;
+}
+
+/** What came later and changes how the document reads, in the words of the page. */
+export interface LaterNote {
+  /**
+   * An entry right before or behind a signed number or in place of one, a text of its own, or a line through signed text.
+   */
+  kind: 'before' | 'behind' | 'instead' | 'written' | 'struck';
+  text: string;
+  /** What was signed there. */
+  signedText?: string;
+  pageNumber: number;
+}
+
+/** On the screen or on paper. */
+function mayBeSeen(annotation: PDFDict): boolean {
+  const flags = annotFlags(annotation);
+  const { hidden, noView, print, toggleNoView } = ANNOT_FLAGS;
+  return (flags & hidden) === 0 && ((flags & noView) === 0 || (flags & (print | toggleNoView)) !== 0);
+}
+
+/** Of a date that is to be written on, such as "__.__.20__". */
+const OPEN_YEAR = /^\D*(19|20)\D*$/;
+/** So many words are a sentence, and no label or hint. */
+const SENTENCE = 4;
+
+/** Filled in, a field may hide dots and hints beneath it. A price or a "nicht" there was put under it to be replaced. */
+function entryHidesText(doc: PDFDocument, widget: PDFDict, telling: readonly PlacedGlyph[]): boolean {
+  const rect = numberArray(entryAt(widget, 'Rect'), 4);
+  const look = appearanceStreamOf(doc, widget)?.stream;
+  const hasGround = itemsOf(entryAt(dictAt(widget, 'MK'), 'BG')).length > 0;
+  const letters = annotationGlyphs(doc, widget, 'Widget');
+  const hidden = new Set(
+    hiddenGlyphs(telling, [
+      ...(rect && hasGround ? [normalizeRect(rect)] : []),
+      ...(look instanceof PDFRawStream ? areasOfLook(doc, widget, look, letters) : []),
+    ]),
+  );
+  if (hidden.size === 0) return false;
+  const text = [...hidden].map((glyph) => glyph.text).join('');
+  if (/[1-9]/.test(text)) return !OPEN_YEAR.test(text);
+  const words = wordsOf(telling).filter(({ glyphs }) => glyphs.some((glyph) => hidden.has(glyph)));
+  if (isHint(readWords(words))) return false;
+  // Signatures are drawn across the names and labels of their line.
+  const isSignature = nameAt(widget, 'FT') === 'Sig';
+  const isInSentence = (first: Word, last: Word) =>
+    isSignature ? first.isLed && last.isFollowed : first.isLed || last.isFollowed;
+  const isSentence = words.length >= SENTENCE && (!isSignature || /[.;!]$/.test(readWords(words)));
+  return isSentence || isInSentence(words[0], words.at(-1)!);
+}
+
+/** In points: a line that is drawn by hand, and how far from a word's middle it still strikes it out. */
+const FLATTEST = 4;
+const AROUND_LINE = 2;
+
+function struckText({ annotation, subtype }: Drawn, boxes: readonly Rect[], telling: readonly PlacedGlyph[]): string {
+  const ends = numberArray(entryAt(annotation, 'L'), 4);
+  const lines = [...boxes, ...(subtype === 'Line' && ends ? [normalizeRect(ends)] : [])]
+    .filter(([x1, y1, x2, y2]) => y2 - y1 <= FLATTEST && x2 - x1 > FLATTEST)
+    .map((line) => growRect(line, AROUND_LINE));
+  if (subtype !== 'StrikeOut') return readWords(wordsOf(hiddenGlyphs(telling, lines)));
+  const quads = itemsOf(entryAt(annotation, 'QuadPoints')).length;
+  const numbers = numberArray(entryAt(annotation, 'QuadPoints'), quads) ?? [];
+  const areas = numbers.flatMap((_, at): Rect[] => {
+    const corners = [0, 2, 4, 6].map((next): [number, number] => [numbers[at + next], numbers[at + next + 1]]);
+    return at % 8 === 0 && at + 8 <= quads ? [boundingRect(corners)] : [];
+  });
+  return readWords(wordsOf(hiddenGlyphs(telling, areas)));
+}
+
+const STRIKING = ['StrikeOut', 'Line', 'PolyLine', 'Ink', 'Stamp'];
+
+interface Drawn {
+  annotation: PDFDict;
+  subtype: string;
+  letters: PlacedGlyph[];
+}
+
+function notesOn(
+  doc: PDFDocument,
+  pageNumber: number,
+  signed: readonly PlacedGlyph[],
+  entries: readonly (Drawn & FormerField)[],
+  added: readonly Drawn[],
+): LaterNote[] {
+  const refilled = entries.flatMap(({ letters, signedText, text }): LaterNote[] => {
+    // A form may change its sums and proposals itself.
+    if (/[1-9]/.test(signedText) && signedText !== text) return [{ kind: 'instead', text, signedText, pageNumber }];
+    const found = numberBeside(signed, letters);
+    return found ? [{ ...found, pageNumber }] : [];
+  });
+  const telling = withoutBlankLines(signed);
+  const others = added.flatMap((drawn): LaterNote[] => {
+    // A signature's text is told by its card.
+    const written = drawn.subtype === 'Widget' ? '' : readWords(wordsOf(drawn.letters));
+    const struck = STRIKING.includes(drawn.subtype)
+      ? struckText(drawn, drawnBoxes(doc, drawn.annotation), telling)
+      : '';
+    return [
+      ...(written ? [{ kind: 'written' as const, text: written, pageNumber }] : []),
+      ...(struck ? [{ kind: 'struck' as const, text: struck, pageNumber }] : []),
+    ];
+  });
+  return [...refilled, ...others];
+}
+
+interface Judgement {
+  misleads: boolean;
+  notes: LaterNote[];
+}
+
+function judgePage(doc: PDFDocument, page: PDFPage, { isLater, formerField }: SignedState, at: number): Judgement {
+  const unchanged: PDFDict[] = [];
+  const entries: (Drawn & FormerField)[] = [];
+  const added: Drawn[] = [];
+  for (const item of resolveItems(doc, page.node.get(pdfName('Annots')))) {
+    const annotation = doc.context.lookup(item);
+    if (!(item instanceof PDFRef && annotation instanceof PDFDict && mayBeSeen(annotation))) continue;
+    const looks = laterLooks(doc, item, annotation, isLater);
+    const former = looks.length > 0 ? formerField(item) : undefined;
+    const subtype = nameAt(annotation, 'Subtype') ?? '';
+    if (looks.length === 0) unchanged.push(annotation);
+    for (const look of looks) {
+      const drawn = { annotation: look, subtype, letters: annotationGlyphs(doc, look, subtype) };
+      if (former) entries.push({ ...drawn, ...former });
+      else added.push(drawn);
+    }
+  }
+  if (entries.length + added.length === 0) return { misleads: false, notes: [] };
+  const signed = signedGlyphs(doc, page, unchanged);
+  const telling = withoutBlankLines(signed);
+  const misleads =
+    entries.some(({ annotation, hidText }) => !hidText && entryHidesText(doc, annotation, telling)) ||
+    added.some(
+      ({ annotation, letters }) =>
+        hiddenGlyphs(telling, coveredAreas(doc, page, annotation, letters)).length > 0 ||
+        extendsNumber(signed, letters) ||
+        drawsDigits(signed, drawnBoxes(doc, annotation)),
+    );
+  const refilled = entries.filter(({ isRefilled }) => isRefilled);
+  return { misleads, notes: notesOn(doc, at + 1, signed, refilled, added) };
+}
+
+export function judgeLaterAnnotations(doc: PDFDocument, state: SignedState): Judgement {
+  const found = doc.getPages().map((page, index) => judgePage(doc, page, state, index));
+  return { misleads: found.some(({ misleads }) => misleads), notes: found.flatMap(({ notes }) => notes) };
+}
