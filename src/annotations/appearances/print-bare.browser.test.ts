@@ -1,5 +1,6 @@
 import { PDFDict, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { isPrintableAnnot, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { hasAppearance } from './bare-comments.ts';
@@ -28,4 +29,10 @@ test('comments that a file stores without a drawing are on paper too', async () 
 
   const [before, after] = await printed({ Subtype: 'Text' });
   expect(after).toBe(before);
+});
+
+test('comments are printed when their program said nothing about it, and not when it said no', async () => {
+  const highlight = { Subtype: 'Highlight', QuadPoints: [10, 50, 90, 50, 10, 30, 90, 30] };
+  const [, after] = await printed({ ...highlight, F: null }, { ...highlight, F: 0 }, { Subtype: 'Widget', F: null });
+  expect(pageAnnots((await loadPdf(after)).getPage(0)).map(isPrintableAnnot)).toEqual([true, false, false]);
 });

@@ -4,6 +4,7 @@
  */
 
 import { type PDFDocument, PDFName, type PDFPage, PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
+import { flagForPrinting } from '../../annotations/appearances/print-flags.ts';
 import { flattenPrintables } from '../../checks/pdfx/flatten-printables.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
@@ -77,6 +78,7 @@ async function layOut(
   { resample, onWhole }: Cutting,
 ): Promise<Uint8Array> {
   const { sheet, columns, rows, gap } = grid;
+  flagForPrinting(source);
   await flattenPrintables(source, () => false);
   const { wholePictures } = await cutOutside(source, source.getPages(), resample);
   onWhole?.(wholePictures);
