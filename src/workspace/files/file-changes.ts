@@ -4,7 +4,7 @@
  */
 
 import { sha256Hex } from '../../crypto/digest.ts';
-import type { FileHandle } from './file-handle.ts';
+import { type FileHandle, isGone } from './file-handle.ts';
 import { readFileBytes } from './files.ts';
 
 /** Of larger files only the time and the length are compared: 64 MiB. */
@@ -26,7 +26,7 @@ export function noteContent(handle: FileHandle, file: Pick<File, 'lastModified' 
 /** A new time alone means nothing: backups and synchronised folders touch files without changing them. */
 export async function isChangedElsewhere(handle: FileHandle): Promise<boolean> {
   const { seen } = handle;
-  // A file that is gone is nobody's work; writing it will say so.
+  // A file that is gone is nobody's work.
   const file = seen && (await handle.look?.().catch(() => null));
   if (!file || (file.size === seen.size && file.lastModified === seen.modified)) return false;
   if (file.size !== seen.size || !seen.digest) return true;
@@ -36,4 +36,10 @@ export async function isChangedElsewhere(handle: FileHandle): Promise<boolean> {
     .then(readFileBytes)
     .catch(() => null);
   return !bytes || (await sha256Hex(bytes)) !== seen.digest;
+}
+
+/** Somebody has moved, renamed or deleted the file. Writing makes it anew. */
+export async function isMovedAway(handle: FileHandle): Promise<boolean> {
+  const looking = handle.look?.().then(() => false, isGone);
+  return (await looking) ?? false;
 }

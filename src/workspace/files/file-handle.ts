@@ -130,6 +130,8 @@ const REASONS: Record<string, string> = {
 /** Why a file couldn't be written, as a sentence. */
 export class WriteError extends Error {}
 
+export const isGone = (error: unknown) => writeError(error).message === GONE;
+
 function writeError(error: unknown): WriteError {
   if (error instanceof WriteError) return error;
   const { name, message } = error instanceof Error || error instanceof DOMException ? error : new Error();

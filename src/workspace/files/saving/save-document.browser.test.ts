@@ -331,6 +331,18 @@ test.each([
   },
 );
 
+test('a file that was moved away while it was open is made anew, and the person learns of it', async () => {
+  const { id, handle, record } = await openFile('Verschoben.pdf', await makeForm());
+  await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));
+  await (await navigator.storage.getDirectory()).removeEntry('Verschoben.pdf');
+  const notices = () => toastStore.getState().toasts.filter(({ text }) => text.includes('neu angelegt'));
+  for (const count of [1, 1]) {
+    expect(await saveDocument(id)).toBe(true);
+    expect(notices().length).toBe(count);
+  }
+  expect(await contentOf(handle)).toEqual(record().bytes);
+});
+
 test('where no other place can be chosen, a downloaded copy leaves the document unsaved in its own file', async () => {
   vi.stubGlobal('showSaveFilePicker', undefined);
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});

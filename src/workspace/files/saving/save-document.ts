@@ -16,7 +16,7 @@ import { waitForServer } from '../../documents/server-wait.ts';
 import { versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { takeFileOver } from '../already-open.ts';
-import { isChangedElsewhere, noteContent } from '../file-changes.ts';
+import { isChangedElsewhere, isMovedAway, noteContent } from '../file-changes.ts';
 import { type FileHandle, needsAccess, requestAccess, WriteError, writeToHandle } from '../file-handle.ts';
 import { downloadBytes } from '../files.ts';
 import { hasSavePicker, pickSaveHandle } from '../pick-files.ts';
@@ -141,7 +141,14 @@ async function writeFile(
   const target = isOwn && (await isChangedElsewhere(handle)) ? await askBeforeReplacing(handle, record.name) : handle;
   if (target === null) return null;
   if (!target) throw new WriteError('Hier lässt sich kein anderer Ort wählen.');
+  const isAnew = isOwn && target === handle && (await isMovedAway(handle));
   await writeToHandle(target, bytes, signal);
+  // Under its new name or in its new folder, the file lacks what was saved now.
+  if (isAnew) {
+    notify.lasting(
+      `${handle.name} lag nicht mehr an seinem Ort und ist dort neu angelegt. Wurde die Datei umbenannt oder verschoben, gibt es sie jetzt zweimal, und nur die neue enthält deine Änderungen.`,
+    );
+  }
   await target.look?.().then(
     (file) => noteContent(target, file, bytes),
     () => {},
