@@ -21,6 +21,7 @@ const MESSAGES: Record<number, string> = {
   401: 'Benutzername oder Passwort stimmen nicht. Für Nextcloud ein App-Passwort verwenden (Einstellungen → Sicherheit).',
   403: 'Darauf hat dieses Konto keinen Zugriff.',
   404: 'Das gibt es auf dem Server nicht (mehr).',
+  409: 'Den Ordner gibt es auf dem Server nicht mehr: Er wurde umbenannt, verschoben oder gelöscht.',
   507: 'Auf dem Server ist kein Platz mehr.',
 };
 

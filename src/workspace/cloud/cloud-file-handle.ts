@@ -1,12 +1,14 @@
 /** The file behind a document that came from a server: saving writes it back, or beside it when someone else was faster. */
 
 import { bytesEqual } from '../../formats/bytes.ts';
+import { delay } from '../../pdf/pause.ts';
 import { notify } from '../../ui/notify.ts';
 import { chunkWriter } from '../files/chunk-writer.ts';
 import { type FileHandle, WriteError } from '../files/file-handle.ts';
 import { missingEndNotice } from '../files/open-notices.ts';
 import { CloudConflictError, cloudMessage, statusOf, UnstoredError } from './cloud-error.ts';
 import { loginFor } from './cloud-store.ts';
+import { isSameVersion } from './confirm-write.ts';
 import type { WebDavClient } from './webdav-client.ts';
 import type { CloudEntry } from './webdav-xml.ts';
 
@@ -51,8 +53,23 @@ function reasonFor(status: number | undefined): string {
 const isBrokenOff = (onServer: Uint8Array, sent: Uint8Array) =>
   bytesEqual(onServer, sent.subarray(0, onServer.length)) && !!missingEndNotice(onServer);
 
-const unsaved = (error: unknown) =>
-  new WriteError(cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.'), { cause: error });
+/** The server may have taken some of the file: the line or a gateway broke off, or the disk is full. */
+const isUncertain = (error: unknown) => {
+  const status = statusOf(error);
+  return status === undefined || status === 0 || status >= 500;
+};
+
+/** Milliseconds in which a file on its way grows, also on a slow line. */
+const ARRIVING = 2000;
+
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+
+/** `begun`: the place where a part may be left. */
+function unsaved(error: unknown, begun?: string): WriteError {
+  const reason = cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.');
+  const left = begun ? ` Dort kann eine unvollständige Kopie liegen: „${nameOf(begun)}“.` : '';
+  return new WriteError(reason + left, { cause: error });
+}
 
 export function cloudFileHandle(
   origin: WebDavClient,
@@ -70,51 +87,77 @@ export function cloudFileHandle(
   let certain = etag;
   /** Sent, but never confirmed: the server may have any of them, the beginning of one, or none. */
   let unanswered: Uint8Array[] = [];
+  /** What may have become of the last copy is as uncertain. */
+  let begunCopy: { place: string; sent: Uint8Array[] } | undefined;
 
   /** The end of the last save. Never fails. */
   let last = Promise.resolve();
 
-  const knownVersion = async (written: Uint8Array): Promise<string | undefined> => {
-    if (version) return version;
-    const found = await client.etag(path);
-    const onServer = (await client.read(path)).bytes;
-    // The same content may have arrived, in part or whole, from a window that was closed while it saved.
-    const sent = current ? unanswered : [...unanswered, written];
-    const isOurs =
-      [current, ...unanswered, written].some((own) => own && bytesEqual(own, onServer)) ||
-      sent.some((own) => isBrokenOff(onServer, own));
-    if (!isOurs) throw new CloudConflictError();
+  /** Fails with a `CloudConflictError` unless the file holds one of `own`, or the beginning of one of `sent`. */
+  const versionOf = async (place: string, own: Uint8Array[], sent: Uint8Array[]): Promise<string | undefined> => {
+    const found = await client.etag(place);
+    const onServer = (await client.read(place)).bytes;
+    if (own.some((one) => bytesEqual(one, onServer))) return found;
+    if (!sent.some((one) => isBrokenOff(onServer, one))) throw new CloudConflictError();
+    // Somebody else's file may begin like this one, and just be on its way.
+    await delay(ARRIVING);
+    const still = await client.etag(place);
+    if (still !== found && !isSameVersion(still, found)) throw new CloudConflictError();
     return found;
   };
 
-  const writeBeside = async (written: Uint8Array): Promise<void> => {
+  const writeOver = async (written: Uint8Array, sent: Uint8Array[]): Promise<string | undefined> => {
+    const own = [...(current ? [current] : []), ...unanswered, written];
+    return client.write(path, written, version ?? (await versionOf(path, own, sent)));
+  };
+
+  /** Gives the place of the copy that is there in part or whole, but not confirmed, once it holds `written`. */
+  const finishCopy = async (written: Uint8Array): Promise<string | null> => {
+    if (!begunCopy) return null;
+    const { place, sent } = begunCopy;
+    try {
+      version = await client.write(place, written, await versionOf(place, sent, sent));
+      return place;
+    } catch (error) {
+      if (error instanceof CloudConflictError || statusOf(error) === GONE) return null;
+      sent.push(written);
+      throw error;
+    }
+  };
+
+  const makeCopy = async (written: Uint8Array): Promise<string> => {
     const time = new Date();
     const slash = path.lastIndexOf('/') + 1;
     for (let number = 1; ; number++) {
-      const copy = conflictCopyName(path.slice(slash), time, number);
+      const place = path.slice(0, slash) + conflictCopyName(path.slice(slash), time, number);
       try {
-        version = await client.create(path.slice(0, slash) + copy, written);
-        path = path.slice(0, slash) + copy;
-        name = copy;
-        return;
+        version = await client.create(place, written);
+        return place;
       } catch (error) {
         // A locked name may mean a locked folder, where no other name helps.
         const names = error instanceof CloudConflictError ? 50 : statusOf(error) === LOCKED ? 2 : 0;
-        if (number >= names) throw error;
+        if (number < names) continue;
+        if (isUncertain(error)) begunCopy = { place, sent: [written] };
+        throw error;
       }
     }
   };
 
-  const write = async (written: Uint8Array) => client.write(path, written, await knownVersion(written));
+  const writeBeside = async (written: Uint8Array): Promise<void> => {
+    path = (await finishCopy(written)) ?? (await makeCopy(written));
+    name = nameOf(path);
+  };
 
   const save = async (written: Uint8Array): Promise<void> => {
     try {
-      version = await write(written).catch((error) => {
+      // The same content may have arrived, in part or whole, from a window that was closed while it saved.
+      version = await writeOver(written, current ? unanswered : [...unanswered, written]).catch((error) => {
         if (!(error instanceof CloudConflictError) || !(version || unanswered.length > 0)) throw error;
         // A newer version with the contents known here is nobody's work: the folder was listed long before, for
-        // instance, or a save that was given up has arrived after all.
+        // instance, or a save that was given up has arrived after all. When a line breaks, browsers send a file once
+        // more by themselves, and meet the half of it that is there.
         version = undefined;
-        return write(written);
+        return writeOver(written, [...unanswered, written]);
       });
     } catch (error) {
       const status = statusOf(error);
@@ -127,13 +170,14 @@ export function cloudFileHandle(
       }
       const before = name;
       await writeBeside(written).catch((failure) => {
-        throw unsaved(failure);
+        throw unsaved(failure, begunCopy?.place);
       });
       notify.info(`${before} ${reasonFor(status)}. Deine Fassung liegt daneben als „${name}“.`);
     }
     current = written;
     certain = version;
     unanswered = [];
+    begunCopy = undefined;
   };
 
   const read = async (): Promise<Uint8Array> => {

@@ -322,6 +322,41 @@ test.each([
   expect([...files].map(([path, { text }]) => [path, text])).toEqual([['/dav/Akte.pdf', 'spätere Fassung']]);
 });
 
+/** Keeps the first half of the next file of this name, then the line is gone. */
+function breakingServer(name: RegExp, isSentAgain: boolean): typeof fetch {
+  let isBroken = true;
+  return async (address, init) => {
+    if (!isBroken || init?.method !== 'PUT' || !name.test(decodeURIComponent(String(address)))) {
+      return plainServer(address, init);
+    }
+    isBroken = false;
+    const body = init.body as Blob;
+    await plainServer(address, { ...init, body: body.slice(0, body.size / 2) });
+    if (!isSentAgain) throw new TypeError('no answer');
+    return plainServer(address, init);
+  };
+}
+
+test('a file that the browser sends anew by itself after the line broke isn’t taken for someone else’s', async () => {
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, breakingServer(/Akte/, true));
+  const handle = cloudFileHandle(client, { path: '/Akte.pdf', name: 'Akte.pdf' }, '"1"', bytesOf('alt'));
+  await writeToHandle(handle, bytesOf('neue Fassung'));
+  expect([...files].map(([path, { text }]) => [path, text])).toEqual([['/dav/Akte.pdf', 'neue Fassung']]);
+});
+
+test('a copy that broke off is named, and finished by the next save', async () => {
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, breakingServer(/Kopie/, false));
+  const handle = cloudFileHandle(client, { path: '/Akte.pdf', name: 'Akte.pdf' }, '"1"', bytesOf('alt'));
+  files.set('/dav/Akte.pdf', { text: 'von anderen', version: 2 });
+  await expect(writeToHandle(handle, bytesOf('neue Fassung'))).rejects.toThrow(/unvollständige Kopie.*Akte \(Kopie/);
+  await writeToHandle(handle, bytesOf('spätere Fassung'));
+  expect([...files].map(([path, { text }]) => [path, text])).toEqual([
+    ['/dav/Akte.pdf', 'von anderen'],
+    [`/dav${handle.cloudPath}`, 'spätere Fassung'],
+  ]);
+  expect(handle.name).toContain('Kopie');
+});
+
 test('a window that was closed while it saved leaves neither a conflict nor a lock in the way of the next', async () => {
   const { handle, save } = await openAkte('"1"');
   files.set('/dav/Akte.pdf', { text: 'neu', version: 2 });
@@ -354,6 +389,39 @@ test('a window that was closed while it saved leaves neither a conflict nor a lo
     return written;
   };
   await expect.poll(goOn, { interval: 1 }).toBe('"2"');
+  vi.useRealTimers();
+});
+
+test.each([
+  ['answers other questions', true, '"2"'],
+  ['has fallen silent', false, 'Der Server unter cloud.test antwortet nicht.'],
+])('a file on a slow line is waited for as long as the server answers: it %s', async (_, isThere, outcome) => {
+  const seconds = 150;
+  const slow: typeof fetch = (_, init) =>
+    new Promise((resolve, reject) => {
+      init!.signal!.addEventListener('abort', () => reject(new Error()));
+      const answer = () => resolve(new Response(null, { status: 204, headers: { etag: '"2"' } }));
+      if (init?.method === 'PUT') setTimeout(answer, seconds * 1000);
+      else if (init?.method === 'LOCK') resolve(new Response('', { status: 501 }));
+      else if (isThere) answer();
+    });
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, slow);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let found: string | undefined;
+  client.write('/a.pdf', new Uint8Array(1_000_000), '"1"').then(
+    (version) => {
+      found = version;
+    },
+    (error: Error) => {
+      found = error.message;
+    },
+  );
+  // In short steps: reading an answer takes real time, in which the clock would run out.
+  const goOn = async () => {
+    await vi.advanceTimersByTimeAsync(1000);
+    return found;
+  };
+  await expect.poll(goOn, { interval: 1 }).toBe(outcome);
   vi.useRealTimers();
 });
 

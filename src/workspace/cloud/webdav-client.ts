@@ -5,7 +5,7 @@ import { blobInPieces } from '../../formats/large-blob.ts';
 import { delay } from '../../pdf/pause.ts';
 import { CloudConflictError, errorForStatus, SilentServerError, statusOf, unreachableError } from './cloud-error.ts';
 import { confirmWrite, isSameVersion, strong } from './confirm-write.ts';
-import { type DavAnswer, type DavRequest, fileLocks, makeLockOwner, SLOWEST_UPLOAD } from './webdav-lock.ts';
+import { type DavAnswer, type DavRequest, fileLocks, makeLockOwner, SLOW_UPLOAD } from './webdav-lock.ts';
 import { type CloudEntry, parseDavResponse } from './webdav-xml.ts';
 
 export interface CloudConnection {
@@ -76,26 +76,45 @@ const ATTEMPTS = 4;
 /** Milliseconds without any sign of life. Some servers look through a file before they confirm it. */
 const PATIENCE = 30_000;
 
+/** Bytes per second. Whoever is slower than this isn't waited for, even while the server answers other questions. */
+const CRAWLING_UPLOAD = 5000;
+
 const UNLOCK_PATIENCE = 1500;
 
-/** Gives `work` a signal that ends when `alive` wasn't called for too long. `ahead` is time for what is being sent. */
-async function whileAlive<Result>(
-  ahead: number,
-  work: (signal: AbortSignal, alive: () => void) => Promise<Result>,
-  onSilence: () => Error,
-): Promise<Result> {
+interface Exchange<Result> {
+  /** Bytes to be sent. The browser doesn't tell how many of them are on their way. */
+  size: number;
+  /** Gets a signal that ends when `alive` wasn't called for too long. */
+  work(signal: AbortSignal, alive: () => void): Promise<Result>;
+  /** Whether the server answers something else meanwhile: then the line is only slow. */
+  isAnswering(): Promise<boolean>;
+  onSilence(): Error;
+}
+
+async function whileAlive<Result>({ size, work, isAnswering, onSilence }: Exchange<Result>): Promise<Result> {
   const silence = new AbortController();
-  const wait = (time: number) => setTimeout(() => silence.abort(), time);
-  let timer = wait(PATIENCE + ahead);
-  const alive = () => {
+  const sending = (size / SLOW_UPLOAD) * 1000;
+  /** Milliseconds that a slower line may take beyond that. */
+  let reserve = (size / CRAWLING_UPLOAD) * 1000 - sending;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let hasEnded = false;
+  const wait = (time: number) => {
     clearTimeout(timer);
-    timer = wait(PATIENCE);
+    timer = setTimeout(async () => {
+      reserve -= PATIENCE;
+      const goesOn = reserve > 0 && (await isAnswering());
+      if (hasEnded) return;
+      if (goesOn) wait(PATIENCE);
+      else silence.abort();
+    }, time);
   };
+  wait(PATIENCE + sending);
   try {
-    return await work(silence.signal, alive);
+    return await work(silence.signal, () => wait(PATIENCE));
   } catch (error) {
     throw silence.signal.aborted ? onSilence() : error;
   } finally {
+    hasEnded = true;
     clearTimeout(timer);
   }
 }
@@ -155,8 +174,16 @@ export function cloudClient(
       if (isPage(method, answer)) return { bytes, isPage: true };
       return { bytes, etag: answer.headers.get('etag') ?? undefined };
     };
-    const sending = ((body?.length ?? 0) / SLOWEST_UPLOAD) * 1000;
-    return whileAlive(sending, exchange, () => new SilentServerError(host));
+    return whileAlive({
+      size: body?.length ?? 0,
+      work: exchange,
+      isAnswering: () =>
+        request('PROPFIND', '/', { headers: { depth: '0' } }).then(
+          () => true,
+          (error) => statusOf(error) !== 0,
+        ),
+      onSilence: () => new SilentServerError(host),
+    });
   };
 
   const ask = async (path: string, depth: '0' | '1', body: string): Promise<CloudEntry[]> => {
@@ -177,7 +204,7 @@ export function cloudClient(
   const put = (path: string, bytes: Uint8Array, condition: Record<string, string>): Promise<DavAnswer> =>
     request('PUT', path, { headers: { 'content-type': 'application/pdf', ...condition }, body: bytes });
 
-  const { lock, unlock } = fileLocks(request, root, owner);
+  const { lock, keep, unlock } = fileLocks(request, root, owner);
 
   const confirm = (path: string, bytes: Uint8Array, answer: DavAnswer, isLocked: boolean, known?: string) => {
     const look = async () => (await ask(path, '0', ENTRY_PROPERTIES))[0];
@@ -195,9 +222,15 @@ export function cloudClient(
     }
   };
 
-  const unlockAfter = async <Result>(path: string, token: string, work: () => Promise<Result>): Promise<Result> => {
+  const unlockAfter = async <Result>(
+    path: string,
+    token: string,
+    size: number,
+    write: () => Promise<Result>,
+  ): Promise<Result> => {
+    const stopKeeping = keep(path, token, size);
     try {
-      const result = await work();
+      const result = await write().finally(stopKeeping);
       // The file is written: a server that falls silent now must not make it look otherwise.
       await Promise.race([unlock(path, token), delay(UNLOCK_PATIENCE)]);
       return result;
@@ -246,7 +279,7 @@ export function cloudClient(
     async write(path, bytes, known) {
       const token = await lock(path, bytes.length, known ? { 'if-match': '*' } : {});
       if (!token) return known ? writeIfUnchanged(path, bytes, known) : writeUnlocked(path, bytes, {});
-      return unlockAfter(path, token, async () => {
+      return unlockAfter(path, token, bytes.length, async () => {
         if (known && !isSameVersion(await etag(path), known)) throw new CloudConflictError();
         return writeLocked(path, bytes, token, known);
       });
@@ -256,7 +289,7 @@ export function cloudClient(
       const onlyNew = { 'if-none-match': '*' };
       const token = await lock(path, bytes.length, onlyNew);
       if (!token) return writeUnlocked(path, bytes, onlyNew);
-      return unlockAfter(path, token, () => writeLocked(path, bytes, token));
+      return unlockAfter(path, token, bytes.length, () => writeLocked(path, bytes, token));
     },
   };
 }

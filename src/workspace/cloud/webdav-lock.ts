@@ -28,8 +28,10 @@ const XML = { 'content-type': 'application/xml; charset=utf-8' };
 
 /** A lock that nobody ends, because the line or the page is gone, ends by itself. */
 const SHORTEST_LOCK = 30;
-/** Bytes per second. */
-export const SLOWEST_UPLOAD = 50_000;
+/** Bytes per second. On slower lines the lock is renewed. */
+export const SLOW_UPLOAD = 50_000;
+
+const RENEWAL = (SHORTEST_LOCK / 2) * 1000;
 
 const ATTEMPTS = 4;
 /** Others hold a file for about as long as they write it. */
@@ -45,6 +47,8 @@ const servers = new Map<string, 'locks' | 'no locks'>();
 interface FileLocks {
   /** Fails with status 423 when someone else keeps the file locked, 412 when `condition` doesn't hold. */
   lock(path: string, size: number, condition: Record<string, string>): Promise<string | null>;
+  /** Lets it last until the function that this gives is called. */
+  keep(path: string, token: string, size: number): () => void;
   /** Never fails. */
   unlock(path: string, token: string): Promise<void>;
 }
@@ -55,6 +59,7 @@ export const makeLockOwner = () => `${OWNER_MARK}${toHex(crypto.getRandomValues(
 
 export function fileLocks(request: DavRequest, server: string, owner: string): FileLocks {
   const question = `<?xml version="1.0"?><d:lockinfo xmlns:d="DAV:"><d:lockscope><d:exclusive/></d:lockscope><d:locktype><d:write/></d:locktype><d:owner>${owner}</d:owner></d:lockinfo>`;
+  const timeout = (size: number) => `Second-${SHORTEST_LOCK + Math.ceil(size / SLOW_UPLOAD)}`;
   const textOf = ({ bytes }: DavAnswer) => new TextDecoder().decode(bytes);
 
   /** Which locks a file has; nothing when the answer got lost. */
@@ -66,7 +71,7 @@ export function fileLocks(request: DavRequest, server: string, owner: string): F
       if (servers.get(server) === 'no locks') return null;
       const headers = {
         depth: '0',
-        timeout: `Second-${SHORTEST_LOCK + Math.ceil(size / SLOWEST_UPLOAD)}`,
+        timeout: timeout(size),
         ...XML,
         ...condition,
       };
@@ -98,6 +103,11 @@ export function fileLocks(request: DavRequest, server: string, owner: string): F
           if (taken) await new Promise((resolve) => setTimeout(resolve, pause));
         }
       }
+    },
+    keep(path, token, size) {
+      const headers = { if: `(<${token}>)`, timeout: timeout(size) };
+      const timer = setInterval(() => request('LOCK', path, { headers }).catch(() => {}), RENEWAL);
+      return () => clearInterval(timer);
     },
     async unlock(path, token) {
       for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
