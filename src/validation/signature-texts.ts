@@ -66,20 +66,26 @@ const NOTE_TEXTS: Record<LaterNote['kind'], (text: string, signedText: string) =
   instead: (text, signedText) => `${text} statt ${signedText}`,
   written: (text) => text,
   struck: (text) => `${text} durchgestrichen`,
+  drawn: () => 'Bild oder Zeichnung',
 };
 
 /** What came later and may change how the signed text reads, for people to judge. Empty when nothing did. */
 export function describeLaterNotes({ laterNotes }: SignatureInfo): string {
   if (laterNotes.length === 0) return '';
-  const told = laterNotes.slice(0, MOST_NOTES).map(({ kind, text, signedText, pageNumber }) => {
+  const all = laterNotes.map(({ kind, text, signedText, pageNumber }) => {
     return `${NOTE_TEXTS[kind](quote(text), quote(signedText))} (Seite ${pageNumber})`;
   });
-  const others = laterNotes.length - told.length;
+  const different = [...new Set(all)];
+  const told = different.slice(0, MOST_NOTES);
+  const others = different.length - told.length;
   return `Nach dieser Signatur eingetragen oder ergänzt: ${told.join('; ')}${others > 0 ? ` und ${others} weitere` : ''}.`;
 }
 
-/** What the bar adds when an earlier signature has such notes. */
-export const HAS_LATER_NOTES = 'Einträge zwischen den Signaturen';
+/** What the bar adds when an earlier signature has such notes. Most drawings are signatures by hand. */
+export function hintAtNotes(signatures: readonly SignatureInfo[]): string {
+  const hasTexts = signatures.some(({ laterNotes }) => laterNotes.some(({ kind }) => kind !== 'drawn'));
+  return hasTexts ? 'Einträge zwischen den Signaturen' : '';
+}
 
 export function describeIntegrity(signature: SignatureInfo): string {
   const { integrity, coversWholeFile, archivalOnlyAfter } = signature;

@@ -13,7 +13,7 @@ import {
   describeDocumentState,
   describeIssuers,
   describeSigners,
-  HAS_LATER_NOTES,
+  hintAtNotes,
   REPROTECTED,
 } from '../signature-texts.ts';
 import { trustListStore } from '../trust/trust-list-store.ts';
@@ -36,8 +36,8 @@ export function SignatureStatusBar({ doc }: DocumentProps) {
   const { Icon, tone } = SIGNATURE_STATES[state];
   // Anybody can make an issuer with a well-known name: green is for those that the trusted list knows.
   const issuers = value && state === 'intact' ? describeIssuers(value.signatures, ratings ?? undefined) : '';
-  const hasNotes = state === 'intact' && value?.signatures.some(({ laterNotes }) => laterNotes.length > 0);
-  const doubt = [hasNotes && HAS_LATER_NOTES, issuers].filter(Boolean).join(' · ');
+  const notes = value && state === 'intact' ? hintAtNotes(value.signatures) : '';
+  const doubt = [notes, issuers].filter(Boolean).join(' · ');
   const { ink, ground } = TONES[doubt ? 'neutral' : tone];
   const signers = value && describeSigners(value.signatures);
   const found = value ? describeDocumentState(value.signatures, checkedState) : error;

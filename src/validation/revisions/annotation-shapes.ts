@@ -8,10 +8,12 @@ import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
-import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, entryAt, itemsOf, nameAt, numberArray } from '../../pdf/objects/dict-entries.ts';
 
 const MAX_DEPTH = 8;
+/** The entries that hold the points of a line. */
+const POINTS: Record<string, string | undefined> = { Line: 'L', PolyLine: 'Vertices', Polygon: 'Vertices' };
 
 function boxesOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, depth = 0): Rect[] {
   const ops = parseContentOps(decodeStreamBytes(doc, form) ?? new Uint8Array());
@@ -31,18 +33,26 @@ function boxesOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, depth
   ];
 }
 
-/** Readers draw the lines of a pen themselves where the annotation has no drawing. */
-function boxesOfPen(annotation: PDFDict): Rect[] {
-  return itemsOf(entryAt(annotation, 'InkList')).flatMap((line) => {
-    const numbers = numberArray(line, itemsOf(line).length) ?? [];
+/** What readers draw themselves, line by line, where the annotation has no drawing. */
+export function plainLines(annotation: PDFDict): Point[][] {
+  const subtype = nameAt(annotation, 'Subtype') ?? '';
+  const rect = numberArray(entryAt(annotation, 'Rect'), 4);
+  if (['Square', 'Circle'].includes(subtype) && rect) {
+    const [corner, ...others] = cornersOf(rect);
+    return [[corner, ...others, corner]];
+  }
+  const lists =
+    subtype === 'Ink' ? itemsOf(entryAt(annotation, 'InkList')) : [entryAt(annotation, POINTS[subtype] ?? '')];
+  return lists.flatMap((list) => {
+    const numbers = numberArray(list, itemsOf(list).length) ?? [];
     const points = numbers.flatMap((x, at): Point[] => (at % 2 ? [] : [[x, numbers[at + 1] ?? 0]]));
-    return points.length > 0 ? [boundingRect(points)] : [];
+    return points.length > 0 ? [points] : [];
   });
 }
 
 export function drawnBoxes(doc: PDFDocument, annotation: PDFDict): Rect[] {
   const look = appearanceStreamOf(doc, annotation)?.stream;
-  if (!(look instanceof PDFRawStream)) return boxesOfPen(annotation);
+  if (!(look instanceof PDFRawStream)) return plainLines(annotation).map(boundingRect);
   const placed = appearanceMatrix(annotation, look);
   return placed ? boxesOfForm(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
 }

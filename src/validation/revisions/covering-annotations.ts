@@ -10,8 +10,9 @@ import { readPageScene, type Shape } from '../../pdf/content/page-scene.ts';
 import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, itemsOf, nameAt, numberArray } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, itemsOf, nameAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { isPale, type PlacedGlyph } from './annotation-glyphs.ts';
+import { plainLines } from './annotation-shapes.ts';
 import { brightness } from './entry-style.ts';
 import { DARKEST, letsThrough } from './see-through.ts';
 
@@ -95,6 +96,10 @@ export function areasOfLook(
   return [...areas, ...(letsThrough(doc, look) ? [] : letterAreas(letters))].filter(isLarge);
 }
 
+/** Of the lines that readers draw themselves. */
+const plainWidth = (annotation: PDFDict) =>
+  numberAt(dictAt(annotation, 'BS'), 'W') ?? numberArray(entryAt(annotation, 'Border'), 3)?.[2] ?? 1;
+
 /** Where it hides what the page shows. `letters` are those that it draws itself. */
 export function coveredAreas(
   doc: PDFDocument,
@@ -111,8 +116,11 @@ export function coveredAreas(
     const background = BACKGROUNDS[subtype];
     const color = numberArray(entryAt(annotation, 'C'), 3);
     const isBlackMark = subtype === 'Highlight' && color && brightness(color) < DARKEST;
-    const isFilled = background && itemsOf(entryAt(annotation, background)).length > 0;
-    return [...(isFilled || isBlackMark ? [rect] : []), ...letterAreas(letters).filter(isLarge)];
+    const ground =
+      subtype === 'Widget' ? entryAt(dictAt(annotation, 'MK'), 'BG') : background && entryAt(annotation, background);
+    const isFilled = !!ground && itemsOf(ground).length > 0;
+    const lines = plainLines(annotation).flatMap((points) => penAreas(points, plainWidth(annotation)));
+    return [...(isFilled || isBlackMark ? [rect] : []), ...[...lines, ...letterAreas(letters)].filter(isLarge)];
   }
   if (MARKS.includes(subtype) && letsThrough(doc, look)) return [];
   const [width, height] = size(rect);

@@ -73,7 +73,10 @@ export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly Pla
   if (isPart(first) && isPart(signed[before])) {
     let start = before;
     while (goesOn(start - 1)) start--;
-    const signedText = textOf(signed.slice(start, before + 1)).replace(/^\D+/, '');
+    // Where a form's fields are placed carelessly, an entry begins over the last digit.
+    let end = before;
+    while (goesOn(end)) end++;
+    const signedText = textOf(signed.slice(start, end + 1)).replace(/^\D+/, '');
     const isUsual = ORDINALS.test(signedText) || YEAR.test(`${signedText.replace(/.*\./, '')}${text}`);
     if (signedText && (!isUsual || isMoneyAt(next))) return { kind: 'behind', text, signedText };
   }

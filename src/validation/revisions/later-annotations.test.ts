@@ -32,6 +32,8 @@ const comment = (subtype: string, rect: string, more: string): Objects => ({
   10: `<</Subtype/${subtype}/F 4/Rect[${rect}]${more}>>`,
 });
 
+const LIST = field(FREE, `/V(125)/Opt[(125)(925)]${LOOK}`).replace('/Tx', '/Ch');
+
 /** What Anna's card says, once Bert has signed as well: in which state the document is, and what was noted. */
 async function judge(signed: Objects, later: Objects) {
   const first = await signedContract(anna, {
@@ -111,6 +113,24 @@ test.each<[string, Objects, Objects]>([
   ],
   ['a black marker over the clause', {}, comment('Highlight', CLAUSE, '/C[0 0 0]')],
   [
+    'a broad white line over the price that readers draw',
+    {},
+    comment('Line', PRICE, '/C[1 1 1]/BS<</W 20>>/L[45 707 245 707]'),
+  ],
+  [
+    'an empty signature field with a ground over the price',
+    {},
+    {
+      ...comment('Widget', PRICE, '/FT/Sig/T(Neu)/MK<</BG[1 1 1]>>'),
+      5: form('9 0 R 30 0 R 10 0 R'),
+    },
+  ],
+  [
+    'a list that marks another line than the chosen one',
+    { 9: LIST, 11: drawing(`0.6 g 0 10 200 10 re f 0 g ${text('125 925')}`) },
+    { 11: drawing(`0.6 g 0 0 200 10 re f 0 g ${text('125 925')}`) },
+  ],
+  [
     'another figure in the data of an XFA form',
     { 5: form('9 0 R', '/XFA[(datasets) 12 0 R]'), 12: stream('<a><Preis>100</Preis></a>') },
     { 5: form('9 0 R 30 0 R', '/XFA[(datasets) 12 0 R]'), 12: stream('<a><Preis>900</Preis></a>') },
@@ -135,6 +155,18 @@ test.each<[string, string, Objects, Objects]>([
     { 4: stream('BT /F 20 Tf 50 700 Td (125) Tj ET'), 9: field('84 695 140 717') },
     { 9: field('84 695 140 717', '/V(000)') },
   ],
+  [
+    'a unit behind a number',
+    '„Mio.“ hinter „125“',
+    { 4: stream('BT /F 20 Tf 50 700 Td (125) Tj ET'), 9: field('86 695 140 717') },
+    { 9: field('86 695 140 717', '/V(Mio.)') },
+  ],
+  [
+    'a "nicht" in a gap of a sentence',
+    '„nicht“ vor „alles.“',
+    { 4: stream('BT /F 20 Tf 50 700 Td (Er zahlt) Tj 150 0 Td (alles.) Tj ET'), 9: field('130 695 195 717') },
+    { 9: field('130 695 195 717', '/V(nicht)') },
+  ],
   ['another proposal chosen', '„925“ statt „125“', { 9: CHOICE }, { 9: CHOICE.replace('/V(1', '/V(9') }],
   ['another sum', '„925“ statt „125“', { 9: SUM('125') }, { 9: SUM('925') }],
   [
@@ -151,6 +183,12 @@ test.each<[string, string, Objects, Objects]>([
   ],
   ['a first sum', '', { 9: SUM('0,00') }, { 9: SUM('925') }],
   ['the year of a date', '', { 9: field('174 595 220 617') }, { 9: field('174 595 220 617', '/V(26)') }],
+  [
+    'the year in a field over its digits',
+    '',
+    { 9: field('166 595 220 617') },
+    { 9: field('166 595 220 617', '/V(26)') },
+  ],
   [
     'an amount before its cents',
     '',

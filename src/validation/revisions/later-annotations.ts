@@ -15,6 +15,8 @@ import { type IsLater, laterLooks } from './drawn-later.ts';
 import { drawsDigits, extendsNumber, numberBeside } from './extended-numbers.ts';
 import { isHint } from './signed-entries.ts';
 import { hiddenGlyphs, readWords, signedGlyphs, type Word, withoutBlankLines, wordsOf } from './signed-letters.ts';
+import { STATEMENTS } from './statements.ts';
+import { turnsSentence } from './turned-sentences.ts';
 
 export interface FormerField {
   hidText: boolean;
@@ -34,9 +36,11 @@ export interface SignedState {
 /** What came later and changes how the document reads, in the words of the page. */
 export interface LaterNote {
   /**
-   * An entry right before or behind a signed number or in place of one, a text of its own, or a line through signed text.
+   * An entry right before or behind a signed number or in place of one, a text of its own, a line through signed text, or
+   * a picture or drawing.
    */
-  kind: 'before' | 'behind' | 'instead' | 'written' | 'struck';
+  kind: 'before' | 'behind' | 'instead' | 'written' | 'struck' | 'drawn';
+  /** Empty for a drawing. */
   text: string;
   /** What was signed there. */
   signedText?: string;
@@ -117,19 +121,22 @@ function notesOn(
   const refilled = entries.flatMap(({ letters, signedText, text }): LaterNote[] => {
     // A form may change its sums and proposals itself.
     if (/[1-9]/.test(signedText) && signedText !== text) return [{ kind: 'instead', text, signedText, pageNumber }];
-    const found = numberBeside(signed, letters);
+    const found = numberBeside(signed, letters) ?? turnsSentence(signed, letters);
     return found ? [{ ...found, pageNumber }] : [];
   });
   const telling = withoutBlankLines(signed);
   const others = added.flatMap((drawn): LaterNote[] => {
-    // A signature's text is told by its card.
-    const written = drawn.subtype === 'Widget' ? '' : readWords(wordsOf(drawn.letters));
-    const struck = STRIKING.includes(drawn.subtype)
-      ? struckText(drawn, drawnBoxes(doc, drawn.annotation), telling)
-      : '';
+    const { annotation, subtype, letters } = drawn;
+    // A signature is told by its card.
+    if (subtype === 'Widget' && entryAt(annotation, 'V')) return [];
+    const boxes = drawnBoxes(doc, annotation);
+    const written = readWords(wordsOf(letters));
+    const struck = STRIKING.includes(subtype) ? struckText(drawn, boxes, telling) : '';
+    const isDrawing = !written && !struck && boxes.length > 0 && STATEMENTS.includes(subtype);
     return [
       ...(written ? [{ kind: 'written' as const, text: written, pageNumber }] : []),
       ...(struck ? [{ kind: 'struck' as const, text: struck, pageNumber }] : []),
+      ...(isDrawing ? [{ kind: 'drawn' as const, text: '', pageNumber }] : []),
     ];
   });
   return [...refilled, ...others];

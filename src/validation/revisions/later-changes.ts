@@ -61,6 +61,8 @@ const IN_COMMENT =
 const ABOUT_STATEMENT = ['M', 'NM', 'Popup', 'Open'];
 /** Of a field: signing often locks them. */
 const READ_ONLY = 1;
+/** Of a choice that shows only the chosen line. */
+const COMBO = 1 << 17;
 
 const ROUNDING = 1e-5;
 
@@ -203,7 +205,14 @@ class LaterChanges {
     const [old, now] = [this.before.resolve(a), this.after.resolve(b)];
     // Programs write the same text again in another encoding.
     if (isText(old) && isText(now) && decodePdfText(old) === decodePdfText(now)) return false;
-    if (key === 'AP') return this.redrawsTick(field, laterField) || this.redrawsInOwnFont(field, laterField);
+    if (key === 'AP') {
+      return (
+        this.redrawsTick(field, laterField) ||
+        this.redrawsList(field, laterField) ||
+        this.redrawsInOwnFont(field, laterField)
+      );
+    }
+    if (key === 'I') return !!old && String(old) !== String(now) && this.holdsEntry(field);
     if (this.blanksOut(key, field, laterField) || (key === 'DA' && this.changesFont(old, now, field))) return true;
     if (key === 'V' || key === 'AS') return this.changeable.locked.has(field) || isEntered(this.before, field, a);
     const changed = (old instanceof PDFNumber ? old.asNumber() : 0) ^ (now instanceof PDFNumber ? now.asNumber() : 0);
@@ -229,19 +238,35 @@ class LaterChanges {
         PDFName.of(laterName),
       );
     });
-    return known !== font && isEntered(this.before, field, inheritedIn(this.before, field, 'V'));
+    return known !== font && this.holdsEntry(field);
   }
 
   /** Nobody can see from a font of its own whether it shows a "9" for each "1". */
   private redrawsInOwnFont(field: PDFDict, laterField: PDFDict): boolean {
-    const value = inheritedIn(this.before, field, 'V');
-    return isEntered(this.before, field, value) && bringsOwnFont(this.before, this.after, laterField);
+    return this.holdsEntry(field) && bringsOwnFont(this.before, this.after, laterField);
   }
 
   /** Readers that draw the fields themselves show white letters on white, or black ones on black. */
   private blanksOut(key: string, styled: PDFDict, laterStyled: PDFDict): boolean {
     if (key !== 'DA' && key !== 'MK') return false;
     return isLegible(this.before, styled) && !isLegible(this.after, laterStyled);
+  }
+
+  private holdsEntry(field: PDFDict): boolean {
+    return isEntered(this.before, field, inheritedIn(this.before, field, 'V'));
+  }
+
+  /** A list shows all its lines, and marks the chosen one by its drawing only. */
+  private redrawsList(field: PDFDict, laterField: PDFDict): boolean {
+    const flags = this.before.resolve(inheritedIn(this.before, field, 'Ff'));
+    const isList =
+      nameAt(this.before, field, 'FT') === 'Ch' && !(flags instanceof PDFNumber && flags.asNumber() & COMBO);
+    const drawing = (view: ObjectView, widget: PDFDict) => {
+      const look = view.resolve(dictOf(view, widget.get(PDFName.of('AP')))?.get(PDFName.of('N')));
+      return look instanceof PDFRawStream ? look.contents : undefined;
+    };
+    const [old, now] = [drawing(this.before, field), drawing(this.after, laterField)];
+    return isList && !!old && !!now && !bytesEqual(old, now) && this.holdsEntry(field);
   }
 
   /** A box that nobody ticked or cleared looks as it did, or it would show the other of the two. */

@@ -8,7 +8,7 @@ import type { ObjectView } from './revision.ts';
 import { dictOf, itemsOf, nameAt } from './view-entries.ts';
 
 /** A price in a text box, a clause struck out. Other comments are about it. */
-const STATEMENTS = 'FreeText Line Square Circle Polygon PolyLine StrikeOut Stamp Ink'.split(' ');
+export const STATEMENTS = 'FreeText Line Square Circle Polygon PolyLine StrikeOut Stamp Ink'.split(' ');
 const STATES = PDFName.of('ExtGState');
 /** In points. No note needs a larger sign. */
 const LARGEST_SIGN = 40;
