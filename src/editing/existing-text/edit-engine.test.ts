@@ -330,6 +330,40 @@ describe('the other words keep their look', () => {
     expect(words[3].end - words[3].x).toBeCloseTo(24);
   });
 
+  test.each([
+    ['with a map of characters', true, 'Beträge:1.879'],
+    ['whose names are codes', false, 'Betrag:1.879'],
+  ])('new figures belong to the words of a font whose glyphs the file draws, %s', async (_, isMapped, typed) => {
+    const letters = [...new Set('Betrag:1.234')];
+    const codeOf = (letter: string) => (isMapped ? letters.indexOf(letter) + 1 : letter.charCodeAt(0));
+    const codes = letters.map(codeOf);
+    const hex = Array.from('Betrag:1.234', (letter) => codeOf(letter).toString(16).padStart(2, '0')).join('');
+    const document = await pageWith(`BT /F1 12 Tf 50 700 Td <${hex}> Tj ET`);
+    const { context } = document;
+    const glyph = context.register(context.stream('600 0 0 0 500 700 d1 50 0 400 700 re f'));
+    const resources = document.getPage(0).node.Resources()!.lookup(PDFName.of('Font'), PDFDict);
+    const drawn = context.obj({
+      Type: 'Font',
+      Subtype: 'Type3',
+      FontBBox: [0, 0, 500, 700],
+      FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+      CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, glyph])),
+      Encoding: { Differences: codes.flatMap((code) => [code, `a${code}`]) },
+      FirstChar: 0,
+      LastChar: 127,
+      // Readers judge the font's size by the first of them.
+      Widths: Array.from({ length: 128 }, (_, code) =>
+        code === Math.min(...codes) ? 280 : codes.includes(code) ? 600 : 0,
+      ),
+    });
+    const texts = new Map(letters.map((letter) => [codeOf(letter), letter]));
+    if (isMapped) drawn.set(PDFName.of('ToUnicode'), writeToUnicode(document, texts, 2));
+    resources.set(PDFName.of('F1'), drawn);
+    await replaceLineText(document, 0, line('Betrag:1.234', 50, 700, 12 * 7.2), typed);
+    const read = await runJudge('pdftotext', ['a.pdf', '-'], { 'a.pdf': await savePdf(document) });
+    expect(read.stdout.trim()).toBe(typed);
+  });
+
   test('beside glyphs that the file draws larger than their size, new letters are as large', async () => {
     const font = { Subtype: 'Type3', FontMatrix: [0.01, 0, 0, 0.01, 0, 0], CharProcs: {}, Encoding: 'WinAnsiEncoding' };
     const document = await pageWith('BT /F1 6 Tf 0 700 Td (eine neue Karte) Tj ET', {

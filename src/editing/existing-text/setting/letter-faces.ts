@@ -1,15 +1,27 @@
 /** The fonts that new letters can be written in, best first: the text's own, its sisters on the page, the program's. */
 
-import { PDFDict, type PDFDocument, type PDFFont, PDFName } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, type PDFFont, PDFName, type PDFPage } from '@cantoo/pdf-lib';
 import { embedAccentedLetters, splitAccented } from '../../../pdf/fonts/accented-letters.ts';
 import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
 import { designSize, typefaceName } from '../../../pdf/fonts/font-style.ts';
+import { letterPaths } from '../../../pdf/fonts/letter-paths.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
+import { teachLetter } from '../../../pdf/fonts/taught-letters.ts';
 import { embedTickSigns, TICK_SIGN_WIDTH, tickSignCode } from '../../../pdf/fonts/tick-signs.ts';
+import { multiplyMatrix } from '../../../pdf/geometry/matrix.ts';
 import { fontKey } from '../../rich-text/draw-rich-text.ts';
 import type { Alphabet, PageAlphabets } from '../reading/page-alphabets.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
-import { type Fit, fitOf, heightOfCapital, heightsOf, isScaledByFile, scaledFitOf, smallHeight } from './letter-fit.ts';
+import {
+  type Fit,
+  type FitOfCharacter,
+  fitOf,
+  heightOfCapital,
+  heightsOf,
+  isScaledByFile,
+  scaledFitOf,
+  smallHeight,
+} from './letter-fit.ts';
 
 /** One character in one font. */
 export interface Sign {
@@ -73,6 +85,8 @@ export function pageFaces({ alphabets }: TextPage, { run }: PlacedGlyph, wanted:
   return (wanted ? sisters : [own, ...sisters]).map(faceOfAlphabet);
 }
 
+const fontsOf = ({ node }: PDFPage) => node.Resources()?.lookupMaybe(PDFName.of('Font'), PDFDict);
+
 /** Those of the text's letters that the page's font lacks but can be put together from it and an accent. */
 export async function accentedFace(
   document: PDFDocument,
@@ -87,7 +101,7 @@ export async function accentedFace(
     const letter = parts && own(parts[0]);
     return letter ? [{ character, letter, accent: parts[1] }] : [];
   });
-  const source = page.node.Resources()?.lookupMaybe(PDFName.of('Font'), PDFDict)?.get(PDFName.of(run.font));
+  const source = fontsOf(page)?.get(PDFName.of(run.font));
   if (missing.length === 0 || !source || !run.info || run.info.drawnByFile) return undefined;
   // The program has these letters as they were drawn.
   if (appFontWeight(run.info.baseFont)) return undefined;
@@ -127,13 +141,41 @@ export async function accentedFace(
   };
 }
 
+/** The program's letters as new ones of a font that draws its own, so that all programs read words of both as one. */
+async function taughtFace(
+  document: PDFDocument,
+  { page, toFrame }: Pick<TextPage, 'page' | 'toFrame'>,
+  { run, matrix }: PlacedGlyph,
+  font: PDFFont,
+  text: string,
+  size: number,
+  fitFor: FitOfCharacter | undefined,
+): Promise<Face | undefined> {
+  const [a, , , d] = multiplyMatrix(matrix, toFrame);
+  const isUsual = run.info?.drawnByFile && a > 0 && d !== 0 && size > 0;
+  const source = isUsual ? fontsOf(page)?.lookupMaybe(PDFName.of(run.font), PDFDict) : undefined;
+  const paths = source && (await letterPaths(font.name, text).catch(() => undefined));
+  if (!paths) return undefined;
+  return (character) => {
+    const path = paths.get(character);
+    if (!path) return undefined;
+    const [across, up, room] = fitFor?.(character) ?? [1, 1];
+    const [wide, high] = [size / a, size / d];
+    const taken = font.widthOfTextAtSize(character, 1000) * across * wide;
+    const width = room === undefined ? taken : room * wide;
+    const letter = { character, path, scale: [across * wide, up * high] as const, width, taken };
+    const code = teachLetter(document, source, letter);
+    return code === undefined ? undefined : { font: run.font, code, twoByte: false, width, fit: [1, 1] };
+  };
+}
+
 /**
  * The program's font of that style, made to go with the glyph `beside`, which is seen in `size`; `undefined` when none
  * has all of the text.
  */
 export async function programFace(
   document: PDFDocument,
-  { page, alphabets }: TextPage,
+  { page, alphabets, toFrame }: TextPage,
   style: FontStyle,
   text: string,
   beside?: PlacedGlyph,
@@ -150,7 +192,13 @@ export async function programFace(
   const isScaled = alphabet && isScaledByFile(alphabet);
   const usual = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, alphabet.style, alike) : undefined;
   const fitFor = isScaled && beside ? scaledFitOf(alphabet, beside, alphabet.style, size, alike) : usual;
+  const taught =
+    alphabet && isOwnStyle
+      ? await taughtFace(document, { page, toFrame }, beside, font, text, size, fitFor)
+      : undefined;
   return (character) => {
+    const own = taught?.(character);
+    if (own) return own;
     const bytes = font.encodeText(character).asBytes();
     const width = font.widthOfTextAtSize(character, 1000);
     return {

@@ -94,7 +94,7 @@ function fitOfFigures({ run: { info }, letters }: Alphabet, font: PDFFont, up: n
     const shown = letters.get(figure);
     return shown && info ? [info.width(shown.code)] : [];
   });
-  if (!room || info?.drawnByFile || others.some((width) => Math.abs(width - room) > 2)) return undefined;
+  if (!room || others.some((width) => Math.abs(width - room) > 2)) return undefined;
   const widest = room / (font.widthOfTextAtSize('0123456789', 1000) / 10);
   return [within(up, LEAST_OF_ROOM * widest, widest), up, room];
 }
