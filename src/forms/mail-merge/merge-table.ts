@@ -1,6 +1,6 @@
 /**
  * Reads the table of a mail merge from CSV or Excel. Dates, times and percentages come as they are read, and so do
- * the decimals of amounts; other numbers come as they are stored.
+ * the decimals of amounts and numbers such as "RE-0091"; other numbers come as they are stored.
  */
 
 import { ConversionError } from '../../convert/flow-document.ts';
@@ -79,6 +79,23 @@ function leastDigits({ code }: CellFormat): number {
   return /^0+$/.exec(withoutLiterals(code))?.[0].length ?? 0;
 }
 
+/** Letters, further digits and signs count, gaps and currencies don't. */
+const WRITTEN_PART = /^(?!\s*(?:€|EUR|CHF|USD|GBP|[$£])\s*$).*[\p{L}\p{N}/+.-]/u;
+
+/**
+ * "RE-0091" is kept as 91, with the format `"RE-"0000`, and "091/2026" with `000"/2026"`. Other texts behind the
+ * digits are units.
+ */
+function isPartlyInFormat({ code }: CellFormat): boolean {
+  const joined = code.replace(/\\([^"])/g, '"$1"').replaceAll('""', '');
+  const pattern = joined.replace(/"([^"]*)"?|\[[^\]]*\]|[_*]./g, (_, text = '') =>
+    WRITTEN_PART.test(text) ? '@' : ' ',
+  );
+  const [shown] = pattern.split(';');
+  const hasPart = /@.*[0#?]|[0#?]-[0#?]/.test(shown) || /[0#?]"[-/]\d/.test(joined);
+  return hasPart && !/[.,%/]|E[+-]|[dmyhs]/i.test(shown);
+}
+
 /** Excel keeps 8,5 % as 0.085, which nobody reads as a percentage in a letter. */
 const isPercentage = ({ code }: CellFormat) => withoutLiterals(code).includes('%');
 
@@ -114,7 +131,8 @@ function cellText(workbook: XlsxWorkbook, cell: Element): string {
   const format = workbook.formatOf(cell);
   // The zeros of empty cells, which the sheet hides.
   if (number === 0 && format.code && !dateFormat(number, format.code)) return '';
-  if (isPercentage(format)) return formatSheetNumber(number, format.code);
+  if (isPercentage(format) || (Number.isInteger(number) && number >= 0 && isPartlyInFormat(format)))
+    return formatSheetNumber(number, format.code);
   if (Number.isInteger(number) && number >= 0 && leastDigits(format) > 1)
     return mergeNumberText(number).padStart(leastDigits(format), '0');
   const fields = formatFields(format.code);
