@@ -210,3 +210,30 @@ test('columns of text above a table as wide as both are read one after the other
   const read = readingOrder([...left, ...right, ...names, ...values]).map(({ lines }) => lines.length);
   expect(read.slice(0, 2)).toEqual([8, 8]);
 });
+
+test('columns that were written one after the other go on below their pictures', () => {
+  const written = (lines: PlacedLine[], from: number) =>
+    lines.map((placed, index) => ({ ...placed, line: { ...placed.line, items: [from + index] } }));
+  const left = written([...column(50, 700, 8), ...column(50, 480, 8)], 0);
+  const right = written([...column(300, 700, 8), ...column(300, 480, 8)], 16);
+  expect(readingOrder([...left, ...right]).flatMap(({ lines }) => lines)).toEqual([...left, ...right]);
+});
+
+test('the prices of an offer stay in their rows below the date of the letter', () => {
+  const letter = written([
+    [0, 60, 700, 10, 'Frau Sauer'],
+    [1, 420, 670, 10, 'Heidelberg, 2. April 2025'],
+    [2, 60, 640, 10, 'gern bieten wir Ihnen diese Arbeiten an:'],
+    [3, 60, 610, 10, 'Nr.'],
+    [4, 100, 610, 10, 'Leistung'],
+    [5, 420, 610, 10, 'Menge'],
+    [6, 500, 610, 10, 'Preis'],
+    [7, 60, 595, 10, '1'],
+    [8, 100, 595, 10, 'Schrank aus Eiche, geölt'],
+    [9, 100, 580, 10, 'mit vier Türen auf Schienen'],
+    [10, 420, 595, 10, '1 Stk.'],
+    [11, 490, 595, 10, '4.850,00 €'],
+  ]);
+  const read = readingOrder(letter).flatMap(({ lines }) => lines.map(({ line }) => line.items[0]));
+  expect(read).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 9]);
+});

@@ -74,7 +74,8 @@ function findColumns(sorted: readonly PlacedLine[], onPage: number): Columns | n
     let from = 0;
     for (let i = 0; i <= sorted.length; i++) {
       const crossed = i < sorted.length && sorted[i].left < x && sorted[i].right > x;
-      if (i < sorted.length && !crossed && !(i > from && farApart(sorted[i - 1], sorted[i]))) continue;
+      const isParted = () => i > from && farApart(sorted[i - 1], sorted[i]) && !goOnBelow(sorted, [from, i], x);
+      if (i < sorted.length && !crossed && !isParted()) continue;
       if (i - from >= (best ? best.to - best.from : 1)) {
         const columns =
           (canHoldProse && aroundTable(sorted, [from, i], x, onPage)) || columnsBetween(sorted, [from, i], x, onPage);
@@ -197,6 +198,23 @@ function gapCentres(sorted: readonly PlacedLine[]): Set<number> {
 
 function farApart(upper: PlacedLine, lower: PlacedLine): boolean {
   return upper.baseline - lower.baseline > 3.5 * Math.max(upper.line.size, lower.line.size);
+}
+
+/**
+ * Whether two columns of sentences go on below the wide room above the line at this index, as below pictures: then the
+ * left one was written on there before the right one was written above.
+ */
+function goOnBelow(sorted: readonly PlacedLine[], [from, at]: [from: number, at: number], x: number): boolean {
+  const end = sorted.findIndex(({ left, right }, index) => index >= at && left < x && right > x);
+  const lines = sorted.slice(from, end < 0 ? undefined : end);
+  const above = sorted.slice(from, at).findLast(({ right }) => right > x);
+  const below = lines.slice(at - from).find(({ right }) => right <= x);
+  return (
+    above !== undefined &&
+    below !== undefined &&
+    below.line.items[0] < above.line.items[0] &&
+    [true, false].every((isLeft) => areSentences(lines.filter(({ right }) => right <= x === isLeft)))
+  );
 }
 
 /** Of the lines; blocks beside each other above a table, as in an invoice, are fewer. */

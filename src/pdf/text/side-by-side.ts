@@ -8,10 +8,35 @@ import { inRows, LONE_MARKER, type PlacedLine } from './placed-lines.ts';
  * box of its own, whose rows don't stand on the lines of the text. All else is a table or a form.
  */
 export function areColumns(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
-  if ([left, right].every((side) => strips(side).every((strip) => wordsPerRow(strip) >= 2))) return true;
+  const isText = (side: readonly PlacedLine[]) => strips(side).every((strip) => wordsPerRow(strip) >= 2);
+  if (isText(left) && isText(right) && !endRows(left, right)) return true;
   const [text, box] = wordsPerRow(left) > wordsPerRow(right) ? [left, right] : [right, left];
   if (text.length < 5 || wordsPerRow(text) < 5) return false;
   return !standsOnLines(box, text) || beginsBesideSentences(box, text);
+}
+
+/** With a blank between them. */
+const NEXT_ITEMS = 2;
+
+/**
+ * Whether half of the rows on the right or more are the last cells of a table's rows, each written directly after the
+ * cells on its left. A single line above them, such as the date of a letter, can close the gap between them.
+ */
+function endRows(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
+  const rows = inRows(right);
+  const cells = rows.filter(({ length }) => length > 1);
+  const goesOn = ([{ line, baseline }]: readonly PlacedLine[]) =>
+    left.some((cell) => Math.abs(cell.baseline - baseline) < SAME_LINE) &&
+    left.some((cell) => {
+      const step = line.items[0] - cell.line.items[cell.line.items.length - 1];
+      return cell.baseline < baseline + SAME_LINE && step > 0 && step <= NEXT_ITEMS;
+    });
+  return (
+    cells.length > 0 &&
+    cells.length >= 0.5 * rows.length &&
+    strips(cells.flat()).some((strip) => wordsPerRow(strip) < 2) &&
+    cells.every(goesOn)
+  );
 }
 
 /** In points. */
