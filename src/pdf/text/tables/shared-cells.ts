@@ -65,8 +65,31 @@ const SAME_START = 3;
 
 type Range = [first: number, end: number];
 
-/** The columns below each name: it stands at their left, and they reach to the next one, or it stands in their middle. */
-function rangesOfNames(names: readonly Chunk[], columns: readonly Column[]): Range[] {
+/** The columns that end where each name behind the first does; undefined where one ends elsewhere. */
+function rangesUpToNames([first, ...others]: readonly Chunk[], columns: readonly Column[]): Range[] | undefined {
+  if (Math.abs(first.x1 - columns[0][0]) >= SAME_START) return undefined;
+  const ranges: Range[] = [[0, 1]];
+  for (const { x2 } of others) {
+    const last = columns.findIndex(([, end]) => Math.abs(end - x2) < SAME_START);
+    const start = ranges[ranges.length - 1][1];
+    if (last < start) return undefined;
+    ranges.push([start, last + 1]);
+  }
+  return ranges;
+}
+
+/**
+ * The columns below each name: it stands at their left, and they reach to the next one, or at their right, as the names
+ * in the line `below` show, or in their middle.
+ */
+function rangesOfNames(names: readonly Chunk[], columns: readonly Column[], below: readonly Chunk[]): Range[] {
+  const areAtRight = names
+    .slice(1)
+    .every(({ x1, x2 }) =>
+      below.some((other) => Math.abs(other.x2 - x2) < SAME_START && Math.abs(other.x1 - x1) >= SAME_START),
+    );
+  const upToNames = areAtRight && rangesUpToNames(names, columns);
+  if (upToNames) return upToNames;
   const atStart = names.map(({ x1 }) => columns.findIndex(([start]) => Math.abs(start - x1) < SAME_START));
   if (!atStart.includes(-1)) return atStart.map((first, index) => [first, atStart[index + 1] ?? columns.length]);
   const ranges = columns.flatMap((_, first) =>
@@ -101,7 +124,7 @@ export function findSharedCells(
     const isFull = chunks.length === most;
     const ranges =
       row < first
-        ? rangesOfNames(chunks, columns)
+        ? rangesOfNames(chunks, columns, run[row + 1].chunks)
         : chunks.map((chunk, index): Range => {
             const covered = columns.flatMap(([x1, x2], column) => (overlap(chunk, { x1, x2 }) ? column : []));
             return isFull ? [index, index + 1] : [covered[0] ?? -1, (covered.at(-1) ?? 0) + 1];

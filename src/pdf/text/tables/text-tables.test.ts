@@ -61,7 +61,7 @@ test('the name of a column stands at its left, the numbers at its right', () => 
   ]);
 });
 
-test('a row goes on below where one of its texts does; a heading of the next rows belongs to none', () => {
+test('a row goes on below where one of its texts does; the name of the next rows is a row of its own', () => {
   const cells = (y: number, ...texts: string[]) => texts.map((text, column) => item(text, 10 + 90 * column, y));
   const rows = (x: number, y: number) =>
     detectTables([...cells(100, '1', 'Stuhl', '9'), item('blau', x, y), ...cells(76, '2', 'Tisch', '8')]);
@@ -74,7 +74,38 @@ test('a row goes on below where one of its texts does; a heading of the next row
   ]);
   expect(findTableCell({ origin: [100, 88], userSize: 10 }, wrapped)).toMatchObject({ row: 0, col: 1 });
   expect(rows(10, 90)[0].cells[0]).toEqual(['1 blau', 'Stuhl', '9']);
-  expect(rows(10, 88)).toEqual([]);
+  const named = rows(10, 88);
+  expect(named[0].cells).toEqual([
+    ['1', 'Stuhl', '9'],
+    ['blau', '', ''],
+    ['2', 'Tisch', '8'],
+  ]);
+  expect(named[0].placed).toContainEqual({ row: 1, col: 0, rows: 1, cols: 3 });
+  expect(findTableCell({ origin: [10, 88], userSize: 10 }, named)).toMatchObject({ row: 1, col: 0 });
+});
+
+test.each([
+  ['names rows with empty cells', ['Kräuter'], ['Salbei', '', '3,80'], 1],
+  ['parts two tables with the same names', ['Kräuter'], ['Ware', 'Topf', 'Preis'], 2],
+  ['parts two tables whose columns stand elsewhere', ['Kräuter'], ['', '', '', 'Mai', 'Juni'], 2],
+  ['parts two tables as a sentence', ['Nur im Mai.'], ['Salbei', '11 cm', '3,80'], 2],
+])('a text between rows %s', (_, name, below, count) => {
+  const lines = [['Ware', 'Topf', 'Preis'], ['Rose', '13 cm', '6,50'], name, below, ['Minze', '11 cm', '3,90']];
+  const items = lines.flatMap((texts, line) =>
+    texts.flatMap((text, column) => (text ? item(text, 10 + 61 * column, 200 - 14 * line) : [])),
+  );
+  expect(detectTables(items)).toHaveLength(count);
+});
+
+test('names at the right of the columns that they share cover these', () => {
+  const cells = (y: number, ...places: [text: string, end: number][]) =>
+    places.map(([text, end]) => item(text, end - 5 * text.length, y, 5 * text.length));
+  const [table] = detectTables([
+    ...cells(200, ['Amt', 25], ['2023', 150], ['2024', 250]),
+    ...cells(186, ['Frauen', 100], ['Männer', 150], ['Frauen', 200], ['Männer', 250]),
+    ...[172, 158].flatMap((y) => cells(y, ['Bad', 25], ['1310', 100], ['1290', 150], ['1520', 200], ['1480', 250])),
+  ]);
+  expect(table.cells[0]).toEqual(['Amt', '2023', '', '2024', '']);
 });
 
 test.each([

@@ -2,6 +2,7 @@
 
 import { type ChunkLine, groupChunkLines } from '../chunk-lines.ts';
 import type { PageTextItem } from '../page-text-items.ts';
+import { isGroupRow, withGroupRows } from './group-rows.ts';
 import { type Column, findSharedCells, joinTallCells, type TableCells } from './shared-cells.ts';
 import { joinWrappedRows, lastBaseline } from './wrapped-rows.ts';
 
@@ -20,13 +21,20 @@ export interface TableCellRef {
 
 const NUMERIC_CELL = /^[-+\u2212]?[.,\s]*\d[\d.,\s]*[-+\u2212]?\s*(?:€|EUR|%|Stk\.?|Std\.?)?$/;
 
-/** Two or more lines in a row, close together, that each have several chunks. */
-function groupTableRuns(lines: readonly ChunkLine[]): ChunkLine[][] {
+/** Two or more lines in a row, close together, that each have several chunks. `groups` gets the lines that name others. */
+function groupTableRuns(lines: readonly ChunkLine[], groups: Set<ChunkLine>): ChunkLine[][] {
   const runs: ChunkLine[][] = [];
   for (const [index, line] of lines.entries()) {
-    if (line.chunks.length < 2) continue;
     const above = lines[index - 1];
-    const continues = above?.chunks.length >= 2 && lastBaseline(above) - line.y < 3 * Math.max(above.size, line.size);
+    if (line.chunks.length < 2) {
+      if (!isGroupRow(lines, index, runs.at(-1) ?? [], hasHeaderRow)) continue;
+      groups.add(line);
+      runs.at(-1)!.push(line);
+      continue;
+    }
+    const continues =
+      groups.has(above) ||
+      (above?.chunks.length >= 2 && lastBaseline(above) - line.y < 3 * Math.max(above.size, line.size));
     if (continues) runs.at(-1)!.push(line);
     else runs.push([line]);
   }
@@ -98,10 +106,12 @@ function columnsOf(run: readonly ChunkLine[]): TableCells {
 /** Here a row may take several lines. `starts` are the items that begin a cell, however close they stand to another. */
 export function detectTables(items: readonly PageTextItem[], starts?: ReadonlySet<PageTextItem>): TextTable[] {
   const lines = joinWrappedRows(joinTallCells(groupChunkLines(items, starts)));
-  return groupTableRuns(lines).flatMap((run) => {
+  const groups = new Set<ChunkLine>();
+  return groupTableRuns(lines, groups).flatMap((run) => {
     const rows = run.map(({ y, size, wrapped }) => ({ y, size, wrapped }));
-    const found = findSharedCells(run, columnsOf) ?? columnsOf(run);
-    return found.columns.length < 2 ? [] : [{ rows, ...found }];
+    const body = run.filter((line) => !groups.has(line));
+    const found = findSharedCells(body, columnsOf) ?? columnsOf(body);
+    return found.columns.length < 2 ? [] : [{ rows, ...withGroupRows(found, run, groups) }];
   });
 }
 
