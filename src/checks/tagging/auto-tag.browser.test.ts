@@ -594,6 +594,55 @@ test.each([
     ],
   ],
   [
+    'rows of several lines whose numbers stand close to their texts',
+    [],
+    [
+      ...['Nr.', 'Leistung', 'Preis'].map((text, col) => show(text, [40, 62, 200][col], 742, 'B 10')),
+      ...['Wand;817,00', 'Decke;450,00'].flatMap((cells, row) =>
+        [String(row + 1), ...cells.split(';')].map((text, col) => show(text, [52, 62, 200][col], 728 - 28 * row)),
+      ),
+      ...[0, 1].map((row) => show('streichen', 62, 716 - 28 * row)),
+      ...['3', 'Abfall', '95,00'].map((text, col) => show(text, [52, 62, 200][col], 672)),
+    ],
+    [
+      ...['Nr.', 'Leistung', 'Preis'].map((text) => `Table/TR/TH ${text}`),
+      ...['1', 'Wand streichen', '817,00', '2', 'Decke streichen', '450,00', '3', 'Abfall', '95,00'].map(
+        (text) => `Table/TR/TD ${text}`,
+      ),
+    ],
+  ],
+  [
+    'labels with their values, none of which names the others',
+    [],
+    ['Rechnung:;2025-0317', 'Datum:;17.03.2025', 'Kunde:;10442'].flatMap((cells, row) =>
+      cells.split(';').map((text, col) => show(text, 50 + 100 * col, 742 - 14 * row)),
+    ),
+    ['Rechnung:', '2025-0317', 'Datum:', '17.03.2025', 'Kunde:', '10442'].map((text) => `Table/TR/TD ${text}`),
+  ],
+  [
+    'paragraphs whose last lines alone part them',
+    [],
+    ['Danach ging jeder heim.', 'Am Tag darauf trafen sich alle noch einmal', 'im Saal und machten Ordnung.'].map(
+      (text, row) => show(text, 50, 712 - 12 * row),
+    ),
+    ['P Danach ging jeder heim.', 'P Am Tag darauf trafen sich alle noch einmal im Saal und machten Ordnung.'],
+  ],
+  [
+    'a note whose raised number is hardly smaller than the line that it ends, below a bold heading',
+    [],
+    [
+      show('Fliesen', 50, 744, 'B 10'),
+      show('Es wurden 460 ersetzt.', 50, 724) + show('2', 152, 728, 'F 8.5'),
+      ...['Der Rat hat dem im Mai', 'zugestimmt, und die Arbeit', 'hat im Juni begonnen.'].map((text, row) =>
+        show(text, 50, 712 - 12 * row),
+      ),
+    ],
+    [
+      'H1 Fliesen',
+      'P Es wurden 460 ersetzt. 2 Der Rat hat dem im Mai zugestimmt, und die Arbeit hat im Juni begonnen.',
+    ],
+  ],
+  [
     'a table of contents',
     [],
     [

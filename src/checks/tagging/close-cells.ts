@@ -12,6 +12,8 @@ type Seam = [from: number, to: number];
 
 interface Row {
   y: number;
+  /** The baseline of its last line, where a cell takes several. */
+  bottom: number;
   size: number;
   seams: Seam[];
   /** What stands between them. */
@@ -35,7 +37,7 @@ function rowsOf(runs: readonly TextRun[]): Row[] {
     if (last && last.origin[1] - run.origin[1] < 0.3 * last.userSize) rows.at(-1)!.push(run);
     else rows.push([run]);
   }
-  return rows.map((row) => {
+  const found = rows.map((row): Row => {
     const [{ origin, userSize: size }] = row;
     const seams: Seam[] = [];
     row.sort((a, b) => a.origin[0] - b.origin[0]);
@@ -45,12 +47,25 @@ function rowsOf(runs: readonly TextRun[]): Row[] {
     }
     const starts = [row[0].origin[0], ...seams.map(([, to]) => to)];
     const ends = [...seams.map(([from]) => from), row[row.length - 1].end[0]];
-    return { y: origin[1], size, seams, cells: starts.map((start, index) => [start, ends[index]]) };
+    return { y: origin[1], bottom: origin[1], size, seams, cells: starts.map((start, index) => [start, ends[index]]) };
   });
+  return found.reduce<Row[]>((whole, row) => {
+    const above = whole.at(-1);
+    if (above && goesOn(above, row)) above.bottom = row.y;
+    else whole.push(row);
+    return whole;
+  }, []);
 }
 
 const isBelow = (above: Row, row: Row) =>
-  above.y - row.y < WIDEST_PITCH * above.size && Math.abs(above.size - row.size) < 0.1 * above.size;
+  above.bottom - row.y < WIDEST_PITCH * above.size && Math.abs(above.size - row.size) < 0.1 * above.size;
+
+/** Whether a row is only a further line of one of the cells above. */
+const goesOn = (above: Row, row: Row) =>
+  row.seams.length === 0 &&
+  above.seams.length > 0 &&
+  isBelow(above, row) &&
+  above.cells.some(([left]) => Math.abs(left - row.cells[0][0]) < OFF_PLACE);
 
 const sharedSeams = (row: Row, other: Row) =>
   row.seams.filter((seam) => other.seams.some((same) => seam.some((x, side) => Math.abs(x - same[side]) < OFF_PLACE)));

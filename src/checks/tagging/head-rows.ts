@@ -28,12 +28,23 @@ function isHeadSetOff({ rows, columns, cells }: TextTable, rules: readonly Rulin
   return isRuledBelow(0) && !rows.slice(2).some((_, index) => isRuledBelow(index + 1));
 }
 
+const YEARS = /^(?:19|20)\d\d(?:\s?[/–-]\s?\d{2,4})?$/;
+
+/** Whether the first row of two columns is a label with its value as those below are, such as the number of an invoice. */
+function beginsWithValue({ columns, cells }: TextTable): boolean {
+  const [[label, value = ''], ...others] = cells.map((row) => row.map((text) => text?.trim()));
+  const isLabel = (text = '') => text.endsWith(':');
+  const isCode = /\d/.test(value) && !/\p{L}/u.test(value) && !YEARS.test(value);
+  return columns.length === 2 && (isCode || (isLabel(label) && others.some(([text]) => isLabel(text))));
+}
+
 /** `rows` are the texts of each row. Below a name that several columns share, each of them has one of its own. */
 export function countHeadRows(
   table: TextTable,
   rows: readonly (readonly TextRun[])[],
   rules: () => readonly RulingLine[],
 ): number {
+  if (beginsWithValue(table)) return 0;
   const styles = rows.map(heaviestStyle);
   const styleBelow = (row: number) => heaviestStyle(rows.slice(row).flat());
   const texts = spreadTexts(table);

@@ -20,6 +20,7 @@ import {
   partAtBullets,
   partAtGaps,
   partAtNumbers,
+  partAtSentenceEnds,
   partAtTables,
   partCloseParagraphs,
   partNotes,
@@ -94,6 +95,7 @@ export function readPageLayout(
   partAtBullets(text, drawn.bullets);
   partAtGaps(text);
   partCloseParagraphs(text);
+  partAtSentenceEnds(text);
   partBoldTops(text, runs);
   findNumberedHeadings(text);
   const { tables: grids, listItems, joined, cellOf } = findPageTables(runs, items, text, drawn.tables);

@@ -221,6 +221,35 @@ export function partCloseParagraphs(text: PageBlocks): void {
   });
 }
 
+/** In text sizes; widths of words are estimated by their letters. */
+const SPARE_ROOM = 1;
+const FEWEST_WORDS = 4;
+
+/** The first lines of rows that end a paragraph: the next word would have had room behind them, as the other rows show. */
+function endsOfParagraphs(rows: readonly Row[]): Set<TextLine> {
+  const edge = Math.max(...rows.map(({ right }) => right));
+  const hasRoom = rows.slice(1).map((next, index) => {
+    const [word] = next.text.split(' ');
+    const width = ((next.right - next.left) * word.length) / next.text.length;
+    return rows[index].right + width + SPARE_ROOM * next.size < edge;
+  });
+  // A short line alone can be one of an address.
+  const isSentence = (index: number) =>
+    isSentenceEnd(rows[index].text) &&
+    /^["„“»«(]?\p{Lu}/u.test(rows[index + 1].text) &&
+    (rows[index].text.split(' ').length >= FEWEST_WORDS || hasRoom[index - 1] === false);
+  return new Set(hasRoom.flatMap((isEnd, index) => (isEnd && isSentence(index) ? rows[index].lines[0] : [])));
+}
+
+/** Paragraphs in lists and letters often have no room between them at all. */
+export function partAtSentenceEnds(text: PageBlocks): void {
+  text.blocks = text.blocks.flatMap((block) => {
+    if (block.kind === 'heading' || block.lines.length < 2) return [block];
+    const ends = endsOfParagraphs(rowsOf(block));
+    return ends.size > 0 ? partBlock(block, (_, above) => ends.has(above.lines[0])) : [block];
+  });
+}
+
 /** Of the text; notes are smaller. */
 const NOTE_SIZE = 0.95;
 

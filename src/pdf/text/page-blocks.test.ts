@@ -364,7 +364,7 @@ it('reads a justified line with wide blanks as one, and the cells of a row apart
 });
 
 it('knows the start of a list item', () => {
-  expect(['• a', '12) a', '(a) b', '∙ a'].every((text) => LIST_ITEM_START.test(text))).toBe(true);
+  expect(['• a', '☐ a', '12) a', '(a) b', '∙ a'].every((text) => LIST_ITEM_START.test(text))).toBe(true);
   expect(
     ['2024. a', 'A) b', 'iv. b', '-b', '1. Mai', '3. Etage', 'i. A. Ott'].some((text) => LIST_ITEM_START.test(text)),
   ).toBe(false);

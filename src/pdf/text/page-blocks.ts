@@ -47,7 +47,7 @@ export interface PageBlocks {
  * fonts, whose codes mean nothing elsewhere.
  */
 export const LIST_ITEM_START =
-  /^\s*(?:[•●▪◦‣∙·▶►▸➢➤■□○✓✔\uf095\uf0a7\uf0b7\uf0d8–—-]|\(?(?:\d{1,3}|[a-z](?!\.\s[A-Za-z]\.))[.)])\s(?!\s*(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember|Etage|Stock|Stockwerk|Obergeschoss|OG)\b)/;
+  /^\s*(?:[•●▪◦‣∙·▶►▸➢➤■□○☐☑☒✓✔\uf095\uf0a7\uf0b7\uf0d8–—-]|\(?(?:\d{1,3}|[a-z](?!\.\s[A-Za-z]\.))[.)])\s(?!\s*(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember|Etage|Stock|Stockwerk|Obergeschoss|OG)\b)/;
 
 /** The start of a heading such as "3.5.1. Zweck", which often follows directly on that of its chapter. */
 const SECTION_START = /^\s*\d{1,3}(?:\.\d{1,3})+\.?\s/;

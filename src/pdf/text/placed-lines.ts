@@ -21,8 +21,11 @@ export function placeLine(line: TextLine, [ux, uy]: TextLine['dir'] = line.dir):
 }
 
 /** A bullet or number by itself, which some programs set in another size and a little above or below its text. */
-export const LONE_MARKER = /^\s*(?:[•●▪◦‣∙·▶►▸➢➤○■□✓✔\uf095\uf0a7\uf0b7\uf0d8–—-]|\(?(?:\d{1,3}|[a-z])[.)]?)\s*$/;
+export const LONE_MARKER = /^\s*(?:[•●▪◦‣∙·▶►▸➢➤○■□☐☑☒✓✔\uf095\uf0a7\uf0b7\uf0d8–—-]|\(?(?:\d{1,3}|[a-z])[.)]?)\s*$/;
 const MARKER_REACH = { beside: 3, rise: 0.35 };
+
+/** In sizes of the mark; browsers make it no smaller than five sixths of its text. */
+const LEAST_HOST_SIZE = 1.15;
 
 /** In points. */
 const SAME_HEIGHT = 0.05;
@@ -56,7 +59,7 @@ export function settleMarks(lines: readonly PlacedLine[]): PlacedLine[] {
       if (isMarker && ahead > 0 && ahead < beside && Math.abs(raised) < rise * host.line.size) return true;
       const gap = Math.max(mark.left - host.right, host.left - mark.right);
       return (
-        host.line.size > 1.2 * size &&
+        host.line.size > LEAST_HOST_SIZE * size &&
         raised > LOWEST_MARK * host.line.size &&
         raised < 0.7 * host.line.size &&
         gap < 0.4 * host.line.size
