@@ -1,6 +1,6 @@
 /** For each signature of a file: what has changed since, and what that does to the signed text. */
 
-import { type PDFDict, type PDFDocument, type PDFObject, PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { onlyBlanksFollow } from '../signed-range.ts';
@@ -9,7 +9,7 @@ import { laterFieldsShowOther } from './field-display.ts';
 import { judgeLaterAnnotations, type LaterNote } from './later-annotations.ts';
 import { CHANGES, changeBetween } from './later-changes.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
-import { dictOf, inheritedIn, nameAt } from './view-entries.ts';
+import { dictOf, inheritedIn, itemsOf, nameAt } from './view-entries.ts';
 
 const entryIn = (view: ObjectView, field: PDFDict) => decodePdfText(view.resolve(inheritedIn(view, field, 'V'))) ?? '';
 
@@ -54,8 +54,12 @@ export async function findLaterChanges(
       const isRefilled = isTicked || values[0] !== values[1];
       return { hidText: hasGround(signed, then), isRefilled, signedText: values[0], text: values[1] };
     };
+    const wasOn = (page: PDFRef, annotation: PDFRef) => {
+      const then = signed && dictOf(signed, page);
+      return !!then && itemsOf(signed, then.get(PDFName.of('Annots'))).includes(annotation);
+    };
     try {
-      const { misleads, notes } = judgeLaterAnnotations(doc, { isLater, formerField });
+      const { misleads, notes } = judgeLaterAnnotations(doc, { isLater, wasOn, formerField });
       if (laterFieldsShowOther(doc, isLater)) return { change: CHANGES.content, notes };
       return { change: misleads ? CHANGES.covering : CHANGES.nothing, notes };
     } catch {

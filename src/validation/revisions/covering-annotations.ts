@@ -21,8 +21,8 @@ const MARKS = ['Highlight', 'Underline', 'StrikeOut', 'Squiggly'];
 const SEE_THROUGH = ['SMask', 'Mask', 'ImageMask'];
 /** The colour that readers fill an annotation with which has no drawing of its own. */
 const BACKGROUNDS: Record<string, string | undefined> = { FreeText: 'C', Square: 'IC', Circle: 'IC', Polygon: 'IC' };
-/** Nothing narrower hides a letter. In points. */
-const LEAST_SIDE = 4;
+/** Nothing narrower hides a letter of the usual size. In points. */
+export const LEAST_SIDE = 4;
 /** Letters of this size, in points, hide the text beneath them like a box. */
 const HUGE_LETTER = 36;
 /** Letters that are nothing but a box. */
@@ -83,29 +83,31 @@ function paintedAreas(doc: PDFDocument, stream: PDFRawStream, matrix: Matrix, de
   ];
 }
 
-const isLarge = (area: Rect) => size(area).every((side) => side >= LEAST_SIDE);
+const isLarge = (area: Rect, least = LEAST_SIDE) => size(area).every((side) => side >= least);
 
 export function areasOfLook(
   doc: PDFDocument,
   annotation: PDFDict,
   look: PDFRawStream,
   letters: readonly PlacedGlyph[],
+  least = LEAST_SIDE,
 ) {
   const placed = appearanceMatrix(annotation, look);
   const areas = placed ? paintedAreas(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
-  return [...areas, ...(letsThrough(doc, look) ? [] : letterAreas(letters))].filter(isLarge);
+  return [...areas, ...(letsThrough(doc, look) ? [] : letterAreas(letters))].filter((area) => isLarge(area, least));
 }
 
 /** Of the lines that readers draw themselves. */
 const plainWidth = (annotation: PDFDict) =>
   numberAt(dictAt(annotation, 'BS'), 'W') ?? numberArray(entryAt(annotation, 'Border'), 3)?.[2] ?? 1;
 
-/** Where it hides what the page shows. `letters` are those that it draws itself. */
+/** Where it hides what the page shows. `letters` are those that it draws itself; no side is shorter than `least` points. */
 export function coveredAreas(
   doc: PDFDocument,
   page: PDFPage,
   annotation: PDFDict,
   letters: readonly PlacedGlyph[] = [],
+  least = LEAST_SIDE,
 ): Rect[] {
   const look = appearanceStreamOf(doc, annotation)?.stream;
   const corners = numberArray(entryAt(annotation, 'Rect'), 4);
@@ -120,10 +122,14 @@ export function coveredAreas(
       subtype === 'Widget' ? entryAt(dictAt(annotation, 'MK'), 'BG') : background && entryAt(annotation, background);
     const isFilled = !!ground && itemsOf(ground).length > 0;
     const lines = plainLines(annotation).flatMap((points) => penAreas(points, plainWidth(annotation)));
-    return [...(isFilled || isBlackMark ? [rect] : []), ...[...lines, ...letterAreas(letters)].filter(isLarge)];
+    return [
+      ...(isFilled || isBlackMark ? [rect] : []),
+      ...[...lines, ...letterAreas(letters)].filter((area) => isLarge(area)),
+    ];
   }
   if (MARKS.includes(subtype) && letsThrough(doc, look)) return [];
   const [width, height] = size(rect);
   if (width * height > LARGEST_SHARE * page.getWidth() * page.getHeight()) return [rect];
-  return areasOfLook(doc, annotation, look, letters);
+  // The line of an underline touches the commas above it.
+  return areasOfLook(doc, annotation, look, letters, MARKS.includes(subtype) ? LEAST_SIDE : least);
 }

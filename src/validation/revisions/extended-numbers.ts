@@ -14,6 +14,9 @@ const SMALLEST = 0.6;
 /** The same for lines of a pen: a tick beside a number stands farther off. */
 const FARTHEST_LINE = 0.4;
 const DIGIT_HEIGHTS = [0.35, 1.1] as const;
+const HIGHEST_DIGIT = 0.85;
+/** How far a stroke within a digit may reach beyond it, and how long it is at the least. */
+const INSIDE = 0.1;
 
 const PART_OF_NUMBER = /^[\p{N}.,'’]$/u;
 
@@ -91,7 +94,24 @@ export function extendsNumber(signed: readonly PlacedGlyph[], added: readonly Pl
     .some((digit) => numbers.some((other) => follows(digit, other) || follows(other, digit)));
 }
 
-/** Whether one of the boxes stands beside a signed digit and is as high as one. */
+/** How near, as a share of the size, a letter lies over another when both look like one: an "8" over a "3". */
+const SAME_PLACE = 0.13;
+
+/** Whether text was set over signed digits so exactly that it seems to be other ones. */
+export function replacesDigit(signed: readonly PlacedGlyph[], added: readonly PlacedGlyph[]): boolean {
+  const letters = added.filter(({ text }) => /[\p{L}\p{N}]/u.test(text));
+  const digits = signed.filter(({ text, matrix: [a, b, c, d] }) => /\p{N}/u.test(text) && a * d !== b * c);
+  const beneath = letters.map((letter) =>
+    digits.find((digit) => {
+      const [x, y] = transformPoint(invertMatrix(digit.matrix), [letter.matrix[4], letter.matrix[5]]);
+      const share = heightOf(letter) / heightOf(digit);
+      return Math.abs(x) < SAME_PLACE && Math.abs(y) < SAME_PLACE && share > 0.75 && share < 1.33;
+    }),
+  );
+  return beneath.every(Boolean) && beneath.some((digit, index) => digit?.text !== letters[index].text);
+}
+
+/** Whether one of the boxes stands beside a signed digit and is as high as one, or lies within one. */
 export function drawsDigits(signed: readonly PlacedGlyph[], boxes: readonly Rect[]): boolean {
   if (boxes.length === 0) return false;
   const [lowest, highest] = DIGIT_HEIGHTS;
@@ -101,6 +121,9 @@ export function drawsDigits(signed: readonly PlacedGlyph[], boxes: readonly Rect
       const inverse = invertMatrix(matrix);
       return boxes.some((box) => {
         const [x1, y1, x2, y2] = boundingRect(cornersOf(box).map((corner) => transformPoint(inverse, corner)));
+        // A stroke within a digit makes a "7" of a "1".
+        const isWithin = x1 > -INSIDE && x2 < width + INSIDE && y1 > INSIDE && y2 < HIGHEST_DIGIT;
+        if (isWithin && Math.max(x2 - x1, y2 - y1) > INSIDE) return true;
         if (y2 - y1 < lowest || y2 - y1 > highest || Math.abs(y1) > DEEPEST) return false;
         return (x1 > width - DEEPEST && x1 < width + FARTHEST_LINE) || (x2 < DEEPEST && x2 > -FARTHEST_LINE);
       });

@@ -113,6 +113,22 @@ test.each<[string, Objects, Objects]>([
   ],
   ['a black marker over the clause', {}, comment('Highlight', CLAUSE, '/C[0 0 0]')],
   [
+    'a stamp over the price that lay unlisted in the signed file',
+    { 10: `<</Subtype/Stamp/F 4/Rect[${PRICE}]${LOOK}>>`, 11: drawing(ON_WHITE + text('900')) },
+    { 3: page('9 0 R 30 0 R 10 0 R') },
+  ],
+  [
+    'an "8" typed over the first digit of the price',
+    { 9: field('48 695 70 717') },
+    { 9: field('48 695 70 717', '/V(8)') },
+  ],
+  ['a bar that makes a "7" of the first "1"', {}, comment('Ink', PRICE, '/InkList[[51 713 57 713]]')],
+  [
+    'a small white box over the comma of the price',
+    { 4: stream('BT /F 12 Tf 50 700 Td (1250,00 Euro) Tj ET') },
+    { ...comment('Square', '76.5 697 80 702', LOOK), 11: drawing('1 g 0 0 200 20 re f') },
+  ],
+  [
     'a broad white line over the price that readers draw',
     {},
     comment('Line', PRICE, '/C[1 1 1]/BS<</W 20>>/L[45 707 245 707]'),

@@ -4,6 +4,7 @@
  */
 
 import { PDFDict, type PDFDocument, type PDFPage, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { hasFlag } from '../../forms/fields/form-fields.ts';
 import { ANNOT_FLAGS, annotFlags, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
 import { boundingRect, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
@@ -12,9 +13,17 @@ import { annotationGlyphs, type PlacedGlyph } from './annotation-glyphs.ts';
 import { drawnBoxes } from './annotation-shapes.ts';
 import { areasOfLook, coveredAreas } from './covering-annotations.ts';
 import { type IsLater, laterLooks } from './drawn-later.ts';
-import { drawsDigits, extendsNumber, numberBeside } from './extended-numbers.ts';
+import { drawsDigits, extendsNumber, numberBeside, replacesDigit } from './extended-numbers.ts';
 import { isHint } from './signed-entries.ts';
-import { hiddenGlyphs, readWords, signedGlyphs, type Word, withoutBlankLines, wordsOf } from './signed-letters.ts';
+import {
+  hiddenGlyphs,
+  readWords,
+  SMALLEST_COVER,
+  signedGlyphs,
+  type Word,
+  withoutBlankLines,
+  wordsOf,
+} from './signed-letters.ts';
 import { STATEMENTS } from './statements.ts';
 import { turnsSentence } from './turned-sentences.ts';
 
@@ -29,6 +38,8 @@ export interface FormerField {
 export interface SignedState {
   /** The object came or changed after the signature. */
   isLater: IsLater;
+  /** A comment may have lain in the signed file without being on this page. */
+  wasOn(page: PDFRef, annotation: PDFRef): boolean;
   /** What it was then, if it was a field on a page. */
   formerField(ref: PDFRef): FormerField | undefined;
 }
@@ -147,15 +158,21 @@ interface Judgement {
   notes: LaterNote[];
 }
 
-function judgePage(doc: PDFDocument, page: PDFPage, { isLater, formerField }: SignedState, at: number): Judgement {
+function judgePage(
+  doc: PDFDocument,
+  page: PDFPage,
+  { isLater, wasOn, formerField }: SignedState,
+  at: number,
+): Judgement {
   const unchanged: PDFDict[] = [];
   const entries: (Drawn & FormerField)[] = [];
   const added: Drawn[] = [];
   for (const item of resolveItems(doc, page.node.get(pdfName('Annots')))) {
     const annotation = doc.context.lookup(item);
     if (!(item instanceof PDFRef && annotation instanceof PDFDict && mayBeSeen(annotation))) continue;
-    const looks = laterLooks(doc, item, annotation, isLater);
-    const former = looks.length > 0 ? formerField(item) : undefined;
+    const isNew = !wasOn(page.ref, item);
+    const looks = laterLooks(doc, item, annotation, isNew ? () => true : isLater);
+    const former = looks.length > 0 && !isNew ? formerField(item) : undefined;
     const subtype = nameAt(annotation, 'Subtype') ?? '';
     if (looks.length === 0) unchanged.push(annotation);
     for (const look of looks) {
@@ -168,15 +185,24 @@ function judgePage(doc: PDFDocument, page: PDFPage, { isLater, formerField }: Si
   const signed = signedGlyphs(doc, page, unchanged);
   const telling = withoutBlankLines(signed);
   const misleads =
-    entries.some(({ annotation, hidText }) => !hidText && entryHidesText(doc, annotation, telling)) ||
+    entries.some(
+      ({ annotation, letters, hidText }) =>
+        !hidText && (entryHidesText(doc, annotation, telling) || replacesDigit(signed, letters)),
+    ) ||
     added.some(
       ({ annotation, letters }) =>
-        hiddenGlyphs(telling, coveredAreas(doc, page, annotation, letters)).length > 0 ||
+        hiddenGlyphs(telling, coveredAreas(doc, page, annotation, letters, SMALLEST_COVER)).length > 0 ||
+        replacesDigit(signed, letters) ||
         extendsNumber(signed, letters) ||
         drawsDigits(signed, drawnBoxes(doc, annotation)),
     );
   const refilled = entries.filter(({ isRefilled }) => isRefilled);
-  return { misleads, notes: notesOn(doc, at + 1, signed, refilled, added) };
+  const pictures = entries.flatMap(({ annotation, letters }): LaterNote[] => {
+    const isPicture =
+      hasFlag(annotation, 'pushButton') && letters.length === 0 && drawnBoxes(doc, annotation).length > 0;
+    return isPicture ? [{ kind: 'drawn', text: '', pageNumber: at + 1 }] : [];
+  });
+  return { misleads, notes: [...notesOn(doc, at + 1, signed, refilled, added), ...pictures] };
 }
 
 export function judgeLaterAnnotations(doc: PDFDocument, state: SignedState): Judgement {

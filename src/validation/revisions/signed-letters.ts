@@ -4,9 +4,10 @@ import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { invertMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
-import type { Rect } from '../../pdf/geometry/rect.ts';
+import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import { nameAt } from '../../pdf/objects/dict-entries.ts';
 import { annotationGlyphs, type PlacedGlyph, placeGlyph } from './annotation-glyphs.ts';
+import { LEAST_SIDE } from './covering-annotations.ts';
 
 /** Of a text's size, between letters of one word, and between the words of a line. */
 const WITHIN_WORD = 0.15;
@@ -33,10 +34,40 @@ export function withoutBlankLines(glyphs: readonly PlacedGlyph[]): PlacedGlyph[]
   return glyphs.filter(({ text }, index) => !/^_+$/.test(text) && !isInRow(index));
 }
 
+/** In points; enough for the comma of a small amount. */
+export const SMALLEST_COVER = 1.5;
+/** Of a digit or a comma. */
+const MOSTLY = 0.6;
+
+/** Above the baseline, from the left: where the ink of a digit or of the sign between two digits is. */
+const inkOf = ({ text, width }: PlacedGlyph): Rect =>
+  /\p{N}/u.test(text) ? [0, 0, width, 0.6] : [0, -0.1, width, 0.12];
+
+function isMostlyIn(glyph: PlacedGlyph, area: Rect): boolean {
+  const [a, b, c, d] = glyph.matrix;
+  if (a * d === b * c) return false;
+  const inverse = invertMatrix(glyph.matrix);
+  const ink = inkOf(glyph);
+  const own = boundingRect(cornersOf(area).map((corner) => transformPoint(inverse, corner)));
+  const shares = [0, 1].map((axis) => {
+    const overlap = Math.min(ink[axis + 2], own[axis + 2]) - Math.max(ink[axis], own[axis]);
+    return Math.max(0, overlap) / (ink[axis + 2] - ink[axis] || 1);
+  });
+  return shares[0] * shares[1] >= MOSTLY;
+}
+
+/** Small areas hide only parts of numbers, where each sign counts. */
 export function hiddenGlyphs(signed: readonly PlacedGlyph[], areas: readonly Rect[]): PlacedGlyph[] {
-  return signed.filter(({ matrix, width }) => {
-    const [x, y] = transformPoint(matrix, [width / 2, 0.3]);
-    return areas.some(([x1, y1, x2, y2]) => x > x1 && x < x2 && y > y1 && y < y2);
+  if (areas.length === 0) return [];
+  const isDigit = (index: number) => /\p{N}/u.test(signed[index]?.text ?? '');
+  return signed.filter((glyph, index) => {
+    const [x, y] = transformPoint(glyph.matrix, [glyph.width / 2, 0.3]);
+    const isInNumber = isDigit(index) || (/^[.,]$/.test(glyph.text) && isDigit(index - 1) && isDigit(index + 1));
+    return areas.some((area) => {
+      const [x1, y1, x2, y2] = area;
+      const isCentreIn = x > x1 && x < x2 && y > y1 && y < y2;
+      return (isCentreIn && Math.min(x2 - x1, y2 - y1) >= LEAST_SIDE) || (isInNumber && isMostlyIn(glyph, area));
+    });
   });
 }
 
