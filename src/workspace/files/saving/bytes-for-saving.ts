@@ -5,7 +5,7 @@ import { isCertificateProtection, type Protection } from '../../../pdf/encryptio
 import { PasswordError, PdfError } from '../../../pdf/pdf-error.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
 import { bytesWhileTyping, confirmSignedChange } from '../../documents/edit-document.ts';
-import { hasByteRange } from '../../documents/file-marks.ts';
+import { findKey, hasByteRange } from '../../documents/file-marks.ts';
 import { isEncrypted, withoutEncryption, withoutRevisions } from '../../documents/plain-bytes.ts';
 import { loadConverter } from '../../tools/contributed.ts';
 
@@ -77,7 +77,13 @@ export async function bytesAsFile(record: OpenDocument): Promise<Uint8Array> {
   return isRemoved ? withoutEncryption(bytes, record.password) : bytes;
 }
 
+/** Where the platform looks for the head of a file; without one, it prints nothing and doesn't say so. */
+const HEAD_LENGTH = 1024;
+
 /** What the person sees, without any encryption: the platform's print frame could not ask for a password. */
 export async function bytesForPrinting(record: OpenDocument): Promise<Uint8Array> {
-  return withoutRestrictions(await bytesWhileTyping(record), record.password);
+  const bytes = await withoutRestrictions(await bytesWhileTyping(record), record.password);
+  if (await findKey(bytes.subarray(0, HEAD_LENGTH), '%PDF-')) return bytes;
+  const { modifyPdf } = await import('../../../pdf/document.ts');
+  return modifyPdf(bytes, () => {});
 }

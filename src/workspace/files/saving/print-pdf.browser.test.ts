@@ -70,3 +70,13 @@ test('what is printed stays there for as long as the print dialog has the focus,
   vi.advanceTimersByTime(80_000);
   expect(frame.isConnected).toBe(false);
 });
+
+test('a damaged file without its head is printed too', async () => {
+  const doc = await createPdf();
+  doc.addPage();
+  const id = (await openDocumentBytes('Brief.pdf', (await savePdf(doc)).slice('%PDF-1.7'.length)))!;
+  vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(true);
+  await printDocument(id);
+  expect(await (await fetch(printFrame()!.src)).text()).toMatch(/^%PDF-/);
+  printFrame()!.remove();
+});
