@@ -20,6 +20,9 @@ async function findAlreadyOpen(handle: FileHandle, bytes: Uint8Array): Promise<s
     if (doc.dirty) notify.info(`${doc.name} ist schon geöffnet und hat ungespeicherte Änderungen.`);
     if (doc.dirty || bytesEqual(doc.storedFile ?? doc.bytes, bytes)) return doc.id;
     leaveFile(doc);
+    notify.info(
+      `${doc.name} wurde inzwischen geändert und öffnet sich in einem neuen Tab. Was du im älteren Tab änderst, kommt nicht mehr in diese Datei.`,
+    );
   }
   return null;
 }

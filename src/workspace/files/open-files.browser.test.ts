@@ -153,7 +153,10 @@ test('a file that is open comes to the front instead of a second time, unless it
   expect(documentStore.getState().docs.map((doc) => !!doc.handle)).toEqual([false, false, true]);
   documentStore.getState().patch(second!, { dirty: true });
   expect(await openAgain()).toBe(second);
-  expect(toasts()).toEqual(['Akte.pdf ist schon geöffnet und hat ungespeicherte Änderungen.']);
+  expect(toasts()).toEqual([
+    'Akte.pdf wurde inzwischen geändert und öffnet sich in einem neuen Tab. Was du im älteren Tab änderst, kommt nicht mehr in diese Datei.',
+    'Akte.pdf ist schon geöffnet und hat ungespeicherte Änderungen.',
+  ]);
 });
 
 test('of many files the first is shown at once and the last in the end', async () => {
