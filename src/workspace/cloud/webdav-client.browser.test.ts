@@ -229,10 +229,13 @@ test('a file that was deleted on the server comes back as a copy; a failed save 
 });
 
 test('an open document is saved with the new password after the old one has expired', async () => {
-  const expired: typeof fetch = async (address, init) =>
-    new Headers(init?.headers).get('authorization') === `Basic ${btoa(`${LOGIN.user}:neu`)}`
-      ? plainServer(address, init)
-      : new Response('', { status: 401 });
+  const refused: unknown[] = [];
+  const expired: typeof fetch = async (address, init) => {
+    const isNew = new Headers(init?.headers).get('authorization') === `Basic ${btoa(`${LOGIN.user}:neu`)}`;
+    if (isNew) return plainServer(address, init);
+    refused.push(init?.method);
+    return new Response('', { status: 401 });
+  };
   const connection = { url: 'https://cloud.test/dav', ...LOGIN };
   const entry = { path: '/Akte.pdf', name: 'Akte.pdf' };
   const handle = cloudFileHandle(cloudClient(connection, expired), entry, '"1"', bytesOf('alt'));
@@ -242,6 +245,8 @@ test('an open document is saved with the new password after the old one has expi
     await writer.close();
   };
   await expect(save()).rejects.toThrow('Passwort');
+  // On a slow line the whole file would be sent for nothing.
+  expect(refused).not.toContain('PUT');
   cloudStore.setState({ connection: { ...connection, password: 'neu' } });
   await save();
   expect(files.get('/dav/Akte.pdf')?.text).toBe('neu');
@@ -364,7 +369,7 @@ test('a window that was closed while it saved leaves neither a conflict nor a lo
   expect([handle.name, toastStore.getState().toasts]).toEqual(['Akte.pdf', []]);
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  const freeAt = Date.now() + 30_000;
+  const freeAt = Date.now() + 90_000;
   const lockOf = (owner: string) =>
     multistatus(
       response(

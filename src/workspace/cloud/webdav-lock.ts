@@ -26,19 +26,23 @@ export type DavRequest = (method: string, path: string, question?: DavQuestion) 
 const DISCOVERY = '<?xml version="1.0"?><d:propfind xmlns:d="DAV:"><d:prop><d:lockdiscovery/></d:prop></d:propfind>';
 const XML = { 'content-type': 'application/xml; charset=utf-8' };
 
-/** A lock that nobody ends, because the line or the page is gone, ends by itself. */
+/**
+ * Seconds. A lock that nobody ends, because the line or the page is gone, ends by itself. It is renewed while a file is
+ * on its way; hidden windows may come to that only once a minute.
+ */
 const SHORTEST_LOCK = 30;
-/** Bytes per second. On slower lines the lock is renewed. */
-export const SLOW_UPLOAD = 50_000;
+const LONGEST_LOCK = 90;
+const RENEWAL = 15;
 
-const RENEWAL = (SHORTEST_LOCK / 2) * 1000;
+/** Bytes per second. */
+export const SLOW_UPLOAD = 50_000;
 
 const ATTEMPTS = 4;
 /** Others hold a file for about as long as they write it. */
 const ATTEMPTS_WHEN_LOCKED = 12;
 const PAUSE_WHEN_LOCKED = 400;
-/** A window that was closed while it saved leaves its lock behind, which ends after `SHORTEST_LOCK`. */
-const ATTEMPTS_WHEN_LEFT_BEHIND = 30;
+/** A window that was closed while it saved leaves its lock behind, which ends after `LONGEST_LOCK`. */
+const ATTEMPTS_WHEN_LEFT_BEHIND = 60;
 const PAUSE_WHEN_LEFT_BEHIND = 2000;
 
 /** By the address of their root. */
@@ -57,9 +61,13 @@ interface FileLocks {
 const OWNER_MARK = 'parvela-';
 export const makeLockOwner = () => `${OWNER_MARK}${toHex(crypto.getRandomValues(new Uint8Array(12)))}`;
 
+const failForLogin = (error: unknown) => {
+  if (statusOf(error) === 401) throw error;
+};
+
 export function fileLocks(request: DavRequest, server: string, owner: string): FileLocks {
   const question = `<?xml version="1.0"?><d:lockinfo xmlns:d="DAV:"><d:lockscope><d:exclusive/></d:lockscope><d:locktype><d:write/></d:locktype><d:owner>${owner}</d:owner></d:lockinfo>`;
-  const timeout = (size: number) => `Second-${SHORTEST_LOCK + Math.ceil(size / SLOW_UPLOAD)}`;
+  const timeout = (size: number) => `Second-${Math.min(LONGEST_LOCK, SHORTEST_LOCK + Math.ceil(size / SLOW_UPLOAD))}`;
   const textOf = ({ bytes }: DavAnswer) => new TextDecoder().decode(bytes);
 
   /** Which locks a file has; nothing when the answer got lost. */
@@ -86,6 +94,8 @@ export function fileLocks(request: DavRequest, server: string, owner: string): F
           const status = statusOf(error);
           if (status === 412 || error instanceof SilentServerError) throw error;
           const taken = status === 423;
+          // A large file would be on its way for long before it is refused as well.
+          if (status === 401) await request('PROPFIND', path, { headers: { depth: '0' } }).catch(failForLogin);
           if (status !== 0 && !taken) return null;
           const locks = await findLocks(path);
           // The lock whose answer got lost on the way.
@@ -106,7 +116,7 @@ export function fileLocks(request: DavRequest, server: string, owner: string): F
     },
     keep(path, token, size) {
       const headers = { if: `(<${token}>)`, timeout: timeout(size) };
-      const timer = setInterval(() => request('LOCK', path, { headers }).catch(() => {}), RENEWAL);
+      const timer = setInterval(() => request('LOCK', path, { headers }).catch(() => {}), RENEWAL * 1000);
       return () => clearInterval(timer);
     },
     async unlock(path, token) {
