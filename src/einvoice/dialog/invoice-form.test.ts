@@ -66,6 +66,25 @@ test.each([
   },
 );
 
+test('a credit note asks for no payment, and the next invoice has its terms again', () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  });
+  const invoice = withChanges(startInvoiceForm(), { payment: { terms: '30 Tage netto', iban: 'DE1' } });
+  const credit = withChanges(invoice, { typeCode: '381' });
+  expect(draftOf(credit).payment).toEqual({
+    terms: 'Dieser Betrag wird gutgeschrieben. Bitte nichts überweisen.',
+    iban: 'DE1',
+  });
+  expect(withChanges(credit, { typeCode: '380' })).toEqual(invoice);
+  saveInvoiceDefaults(credit);
+  expect(startInvoiceForm().payment.terms).toBe('30 Tage netto');
+  const own = { terms: 'Verrechnung mit der Schlussrechnung' };
+  expect(withChanges(withChanges(invoice, { payment: own }), { typeCode: '381' }).payment).toEqual(own);
+});
+
 test('the due date goes along with the date of the invoice and its terms, until it is set by hand', () => {
   const payment = { terms: '30 Tage netto' };
   const half = withChanges(startInvoiceForm(), { issueDate: '' });

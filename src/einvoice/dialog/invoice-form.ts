@@ -37,6 +37,8 @@ export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'note
   /** What the program put into `number` and `dueDate`. */
   proposedNumber: string;
   proposedDueDate: string;
+  /** The terms of invoices, while the form holds a credit note with its own. */
+  invoiceTerms?: string;
 }
 
 const STORAGE_KEY = 'parvela.invoice';
@@ -99,9 +101,23 @@ function proposeDueDate(issued: Date, terms?: string): string {
   return localIsoDate(daysAfter(issued, daysToPay(terms) ?? DAYS_TO_PAY));
 }
 
+const CREDIT_NOTE = '381';
+const CREDIT_TERMS = 'Dieser Betrag wird gutgeschrieben. Bitte nichts überweisen.';
+const ASKS_FOR_PAYMENT = /zahl|fällig|skonto|netto|überweis|\d *tag/i;
+
+/** With the terms of an invoice, a credit note would ask its customer to pay once more. */
+function withTermsOfType(form: InvoiceForm, typeBefore: string): InvoiceForm {
+  const isCredit = form.typeCode === CREDIT_NOTE;
+  const { terms = '' } = form.payment;
+  const isFitting = isCredit ? !ASKS_FOR_PAYMENT.test(terms) : terms !== CREDIT_TERMS;
+  if (isFitting || isCredit === (typeBefore === CREDIT_NOTE)) return form;
+  const fitting = isCredit ? CREDIT_TERMS : form.invoiceTerms;
+  return { ...form, invoiceTerms: isCredit ? terms : undefined, payment: { ...form.payment, terms: fitting } };
+}
+
 /** The day on which the invoice is due goes along with its date and its terms, until somebody sets it. */
 export function withChanges(form: InvoiceForm, changes: Partial<InvoiceForm>): InvoiceForm {
-  const next = { ...form, ...changes };
+  const next = withTermsOfType({ ...form, ...changes }, form.typeCode);
   const issued = new Date(`${next.issueDate}T12:00`);
   if (next.dueDate !== form.proposedDueDate || Number.isNaN(issued.getTime())) return next;
   const dueDate = proposeDueDate(issued, next.payment.terms);
@@ -182,7 +198,9 @@ export function goOnWithInvoice(kept: InvoiceForm): InvoiceForm {
   return withFreeNumber({ ...kept, lines: kept.lines.map((line) => ({ ...line, key: madeLines++ })) });
 }
 
-export function saveInvoiceDefaults({ seller, payment, vatCategory, number, format }: InvoiceForm): void {
+export function saveInvoiceDefaults(form: InvoiceForm): void {
+  const { seller, vatCategory, number, format, invoiceTerms } = form;
+  const payment = { ...form.payment, terms: invoiceTerms ?? form.payment.terms };
   // First, as other windows look at both when the record below changes.
   writeStoredJson(USED_NUMBERS_KEY, [...new Set([...usedNumbers(), number])].slice(-MOST_NUMBERS));
   writeStoredJson(STORAGE_KEY, { seller, payment, vatCategory, lastNumber: number, format });
@@ -194,6 +212,7 @@ export function draftOf({
   format: _format,
   proposedNumber: _number,
   proposedDueDate: _dueDate,
+  invoiceTerms: _terms,
   ...form
 }: InvoiceForm): InvoiceDraft {
   return {
