@@ -1,6 +1,6 @@
 /** Where an annotation hides what the page shows beneath it. */
 
-import { type PDFDict, type PDFDocument, PDFName, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
 import { appearanceMatrix, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { findImagePlacements } from '../../pdf/content/image-placements.ts';
@@ -15,10 +15,10 @@ import { isPale, type PlacedGlyph } from './annotation-glyphs.ts';
 import { plainLines } from './annotation-shapes.ts';
 import { brightness } from './entry-style.ts';
 import { DARKEST, letsThrough } from './see-through.ts';
+import { joinStrips, solidParts } from './solid-parts.ts';
 
 /** They lie on text by their nature, and mostly let it shine through. */
 const MARKS = ['Highlight', 'Underline', 'StrikeOut', 'Squiggly'];
-const SEE_THROUGH = ['SMask', 'Mask', 'ImageMask'];
 /** The colour that readers fill an annotation with which has no drawing of its own. */
 const BACKGROUNDS: Record<string, string | undefined> = { FreeText: 'C', Square: 'IC', Circle: 'IC', Polygon: 'IC' };
 /** Nothing narrower hides a letter of the usual size. In points. */
@@ -33,9 +33,8 @@ const MAX_DEPTH = 8;
 
 const size = ([x1, y1, x2, y2]: Rect): Point => [x2 - x1, y2 - y1];
 
-/** Along the lines of a broad pen. Slanted ones count only where they are short. */
+/** Along the lines of a pen. Slanted ones count only where they are short. */
 function penAreas(points: readonly Point[], width: number): Rect[] {
-  if (width < LEAST_SIDE) return [];
   const lines = points.slice(1).map((point, index) => boundingRect([points[index], point]));
   return lines.filter((line) => Math.min(...size(line)) <= width).map((line) => growRect(line, width / 2));
 }
@@ -62,12 +61,13 @@ function paintedAreas(doc: PDFDocument, stream: PDFRawStream, matrix: Matrix, de
     const set = ops.slice(0, first).findLast(({ operator }) => operator === 'w');
     return operandNumber(set?.operands[0], 1) * Math.hypot(a, b);
   };
-  const pictures = new Map<string, [number, number]>();
+  const pictures = new Map<string, Rect[]>();
   for (const [key, value] of dictAt(resources, 'XObject')?.entries() ?? []) {
     const object = doc.context.lookup(value);
-    const isSolid = object instanceof PDFRawStream && !SEE_THROUGH.some((name) => object.dict.has(PDFName.of(name)));
-    if (isSolid && nameAt(object.dict, 'Subtype') === 'Image') pictures.set(key.decodeText(), [1, 1]);
+    if (object instanceof PDFRawStream && nameAt(object.dict, 'Subtype') === 'Image')
+      pictures.set(key.decodeText(), solidParts(doc, object));
   }
+  const sizes = new Map([...pictures.keys()].map((name) => [name, [1, 1] as [number, number]]));
   const { shapes } = readPageScene(ops);
   const strokes = letsThrough(doc, stream) ? [] : shapes.filter(({ stroked }) => stroked);
   const box = numberArray(entryAt(stream.dict, 'BBox'), 4);
@@ -78,7 +78,13 @@ function paintedAreas(doc: PDFDocument, stream: PDFRawStream, matrix: Matrix, de
     ...strokes.flatMap((shape) => penAreas(placed(shape.points), penWidth(shape))),
     // A shading fills all that its drawing may paint on.
     ...(box && hasShading ? [onPage(cornersOf(box))] : []),
-    ...findImagePlacements(ops, pictures).map(({ corners }) => onPage(corners)),
+    ...findImagePlacements(ops, sizes).flatMap(({ name, corners, matrix: own }) =>
+      name === null
+        ? [onPage(corners)]
+        : (pictures.get(name) ?? []).map((part) =>
+            onPage(cornersOf(part).map((corner) => transformPoint(own, corner))),
+          ),
+    ),
     ...inner.flatMap((placed) => paintedAreas(doc, placed.form, placed.matrix, depth + 1)),
   ];
 }
@@ -94,7 +100,9 @@ export function areasOfLook(
 ) {
   const placed = appearanceMatrix(annotation, look);
   const areas = placed ? paintedAreas(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
-  return [...areas, ...(letsThrough(doc, look) ? [] : letterAreas(letters))].filter((area) => isLarge(area, least));
+  return joinStrips([...areas, ...(letsThrough(doc, look) ? [] : letterAreas(letters))]).filter((area) =>
+    isLarge(area, least),
+  );
 }
 
 /** Of the lines that readers draw themselves. */
@@ -124,7 +132,7 @@ export function coveredAreas(
     const lines = plainLines(annotation).flatMap((points) => penAreas(points, plainWidth(annotation)));
     return [
       ...(isFilled || isBlackMark ? [rect] : []),
-      ...[...lines, ...letterAreas(letters)].filter((area) => isLarge(area)),
+      ...joinStrips([...lines, ...letterAreas(letters)]).filter((area) => isLarge(area)),
     ];
   }
   if (MARKS.includes(subtype) && letsThrough(doc, look)) return [];

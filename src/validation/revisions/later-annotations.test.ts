@@ -34,6 +34,18 @@ const comment = (subtype: string, rect: string, more: string): Objects => ({
 
 const LIST = field(FREE, `/V(125)/Opt[(125)(925)]${LOOK}`).replace('/Tx', '/Ch');
 
+/** A stamp of one picture that is only painted where this says so, 200 by 20 pixels. */
+const picture = (isPainted: (x: number, y: number) => boolean): Objects => {
+  const gray = '/Subtype/Image/Width 200/Height 20/ColorSpace/DeviceGray/BitsPerComponent 8';
+  const pixels = Array.from({ length: 4000 }, (_, at) => (isPainted(at % 200, Math.floor(at / 200)) ? '\xff' : '\0'));
+  return {
+    ...comment('Stamp', '50 645 250 665', LOOK),
+    11: drawing('200 0 0 20 0 0 cm /I Do', '/Resources<</XObject<</I 12 0 R>>>>'),
+    12: stream('\xff'.repeat(4000)).replace('<<', `<<${gray}/SMask 13 0 R`),
+    13: stream(pixels.join('')).replace('<<', `<<${gray}`),
+  };
+};
+
 /** What Anna's card says, once Bert has signed as well: in which state the document is, and what was noted. */
 async function judge(signed: Objects, later: Objects) {
   const first = await signedContract(anna, {
@@ -128,6 +140,20 @@ test.each<[string, Objects, Objects]>([
     { 4: stream('BT /F 12 Tf 50 700 Td (1250,00 Euro) Tj ET') },
     { ...comment('Square', '76.5 697 80 702', LOOK), 11: drawing('1 g 0 0 200 20 re f') },
   ],
+  ['a picture that is clear but for a part over a word', {}, picture((x) => x > 70 && x < 130)],
+  [
+    'many thin white lines over the price',
+    {},
+    {
+      ...comment('Stamp', PRICE, LOOK),
+      11: drawing(`1 G 2 w ${[0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20].map((y) => `0 ${y} m 200 ${y} l S`).join(' ')}`),
+    },
+  ],
+  [
+    'a small note gone that was drawn as a price',
+    { 3: page('9 0 R 14 0 R'), 12: drawing(text('900')), 14: '<</Subtype/Text/Rect[50 500 80 520]/AP<</N 12 0 R>>>>' },
+    {},
+  ],
   [
     'a broad white line over the price that readers draw',
     {},
@@ -190,6 +216,12 @@ test.each<[string, string, Objects, Objects]>([
     '„zuzüglich 900 Euro“ (Seite 1)',
     {},
     { ...comment('FreeText', FREE, LOOK), 11: drawing(text('zuz\\374glich 900 Euro')) },
+  ],
+  [
+    'a signature by hand on text',
+    'Bild oder Zeichnung',
+    {},
+    picture((x, y) => Math.abs(10 + 8 * Math.sin(x / 4) - y) < 2),
   ],
   [
     'a struck clause',

@@ -17,6 +17,13 @@ const THICKEST_LINE = 6;
 const LETTERS = /^(Tj|TJ|'|"|BI|sh)$/;
 const MAX_DEPTH = 8;
 
+/** A sign may be a letter itself; a price takes several. */
+function writesWords(look: PDFRawStream): boolean {
+  const ops = parseContentOps(look.contents.length > 0 ? decodePDFRawStream(look).decode() : new Uint8Array());
+  const isLong = ({ operands: [text] }: (typeof ops)[number]) => text?.type === 'string' && text.bytes.length > 1;
+  return ops.some((op) => op.operator === 'TJ' || (op.operator === 'Tj' && isLong(op)));
+}
+
 /** Letters, pictures or areas, where a mark draws lines and a note its sign. */
 function drawsMore(view: ObjectView, look: PDFRawStream, depth = 0): boolean {
   const ops = parseContentOps(look.contents.length > 0 ? decodePDFRawStream(look).decode() : new Uint8Array());
@@ -47,5 +54,6 @@ export function isStatement(view: ObjectView, annotation: PDFDict): boolean {
     const number = view.resolve(item);
     return number instanceof PDFNumber ? number.asNumber() : 0;
   });
-  return Math.max(Math.abs(x2 - x1), Math.abs(y2 - y1)) > LARGEST_SIGN && drawsMore(view, look);
+  const isSign = Math.max(Math.abs(x2 - x1), Math.abs(y2 - y1)) <= LARGEST_SIGN;
+  return isSign ? writesWords(look) : drawsMore(view, look);
 }
