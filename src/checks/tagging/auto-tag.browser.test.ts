@@ -612,6 +612,39 @@ test.each([
     ],
   ],
   [
+    'the name of two columns close behind that of another, and signs behind their numbers',
+    [],
+    [
+      show('Ort', 50, 756, 'B 10') + show('Raum', 102.2, 756, 'B 10') + show('Firma Ott und Kinder', 134, 756, 'B 10'),
+      show('Turnus', 134, 742, 'B 10') + show('Satz', 200, 742, 'B 10'),
+      ...['Bad;42;oft;9,5', 'Flur;57;nie;8,2', 'Saal;31;oft;7,1'].flatMap((cells, row) => [
+        ...cells.split(';').map((text, col) => show(text, [50, 118.9, 134, 200][col], 728 - 14 * row)),
+        show('%', 216, 728 - 14 * row),
+      ]),
+    ],
+    [
+      ...['Ort', 'Raum', 'Firma Ott und Kinder', 'Turnus', 'Satz'].map((text) => `Table/TR/TH ${text}`),
+      ...['Bad', '42', 'oft', '9,5 %', 'Flur', '57', 'nie', '8,2 %', 'Saal', '31', 'oft', '7,1 %'].map(
+        (text) => `Table/TR/TD ${text}`,
+      ),
+    ],
+  ],
+  [
+    'rows below a bold name that begins with a number',
+    [],
+    [
+      ...['OZ', 'Leistung', 'Preis'].map((text, col) => show(text, 50 + 90 * col, 742, 'B 10')),
+      show('1 Erdarbeiten', 50, 728, 'B 10'),
+      ...['1.1;Boden;9,50', '1.2;Kies;8,20'].flatMap((cells, row) =>
+        cells.split(';').map((text, col) => show(text, 50 + 90 * col, 714 - 14 * row)),
+      ),
+    ],
+    [
+      ...['OZ', 'Leistung', 'Preis'].map((text) => `Table/TR/TH ${text}`),
+      ...['1 Erdarbeiten', '1.1', 'Boden', '9,50', '1.2', 'Kies', '8,20'].map((text) => `Table/TR/TD ${text}`),
+    ],
+  ],
+  [
     'labels with their values, none of which names the others',
     [],
     ['Rechnung:;2025-0317', 'Datum:;17.03.2025', 'Kunde:;10442'].flatMap((cells, row) =>

@@ -28,6 +28,7 @@ const OFF_PLACE = 0.5;
 /** Of the seams of a row: words that are drawn one by one stand below each other only by chance. */
 const LEAST_SHARE = 0.6;
 const FEWEST_ROWS = 3;
+const MOST_NAME_ROWS = 2;
 
 function rowsOf(runs: readonly TextRun[]): Row[] {
   const rows: TextRun[][] = [];
@@ -100,15 +101,19 @@ function rowsOfTables(rows: readonly Row[]): Row[] {
       const shared = new Set(beside.flatMap((other) => sharedSeams(row, other)));
       return isEven ? row : { ...row, seams: row.seams.filter((seam) => shared.has(seam)) };
     });
-    // The names of the columns are often set in another way than what stands below them.
-    const names = groups[index - 1]?.at(-1);
-    const areNames = names && isBelow(names, first) && names.seams.length === first.seams.length;
-    return areNames ? [names, ...parted] : parted;
+    // The names of the columns are often set in another way than what stands below them, and some reach over several.
+    const names: Row[] = [];
+    for (const row of groups.slice(0, index).flat().slice(-MOST_NAME_ROWS).reverse()) {
+      if (!isBelow(row, names[0] ?? first) || row.seams.length > first.seams.length) break;
+      const isWhole = row.seams.length === first.seams.length;
+      names.unshift({ ...row, seams: isWhole ? row.seams : sharedSeams(row, first) });
+    }
+    return [...names, ...parted];
   });
 }
 
-/** Dots belong to the text from which they lead to the next cell. */
-const LEADER = /^\s*[.…·_]{2}/;
+/** Dots belong to the text from which they lead to the next cell, and a sign such as "€" to the number before it. */
+const BELONGS_BEFORE = /^\s*(?:[.…·_]{2}|(?:€|%|EUR|CHF)\s*$)/;
 
 /** Before the blank that is nearest to a seam. */
 function cutAt(item: PageTextItem, [from, to]: Seam): [PageTextItem, PageTextItem] | undefined {
@@ -119,7 +124,7 @@ function cutAt(item: PageTextItem, [from, to]: Seam): [PageTextItem, PageTextIte
   const offOf = ({ index, length }: (typeof blanks)[number]) =>
     Math.abs((stops[index] + stops[index + length]) / 2 - middle);
   const [blank] = blanks.sort((a, b) => offOf(a) - offOf(b));
-  if (!blank || LEADER.test(item.str.slice(blank.index))) return undefined;
+  if (!blank || BELONGS_BEFORE.test(item.str.slice(blank.index))) return undefined;
   const rest = { ...item, letterStops: undefined, letterEnds: undefined, wordReach: undefined };
   return [
     { ...rest, str: item.str.slice(0, blank.index), width: from - x },
@@ -149,7 +154,7 @@ export function closeCells(runs: readonly TextRun[]): (items: readonly PageTextI
       for (const seam of row?.seams ?? []) {
         const last = parts[parts.length - 1];
         const [left, right] = [last.transform[4], last.transform[4] + last.width];
-        if (Math.abs(left - seam[1]) < OFF_PLACE && !LEADER.test(last.str)) starts.add(last);
+        if (Math.abs(left - seam[1]) < OFF_PLACE && !BELONGS_BEFORE.test(last.str)) starts.add(last);
         const cut = seam[0] > left && seam[1] < right ? cutAt(last, seam) : undefined;
         if (!cut) continue;
         if (starts.delete(last)) starts.add(cut[0]);

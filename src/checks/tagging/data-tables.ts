@@ -1,5 +1,6 @@
 /** Of all that is set like a table, what is one: text in columns and lists with a tab behind their marks are not. */
 
+import { median } from '../../formats/arithmetic.ts';
 import { arePageNumbers, isContentsTitle } from '../../pdf/text/contents.ts';
 import { justifiedLines } from '../../pdf/text/justified-lines.ts';
 import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
@@ -8,6 +9,7 @@ import type { Stretch } from '../../pdf/text/reading-order.ts';
 import { detectTables, type TextTable } from '../../pdf/text/tables/text-tables.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import type { CellItems } from './close-cells.ts';
+import { LARGER } from './heading-levels.ts';
 import { areNotes, type JoinedRows } from './parted-blocks.ts';
 
 const WORDS_OF_A_LINE = 4;
@@ -28,9 +30,12 @@ function numberedHeadings({ blocks, stretches }: PageBlocks): Set<TextLine> {
     const column = stretches.find(({ isColumn, lines }) => isColumn && lines.some(({ line }) => own.includes(line)));
     return column?.lines ?? stretches.flatMap(({ lines }) => lines);
   };
+  const size = median(stretches.flatMap(({ lines }) => lines.map(({ line }) => line.size))) ?? 0;
   return new Set(
     blocks.flatMap(({ kind, text, lines: own }) => {
-      if (kind !== 'heading' || !/^\s*\d{1,2}(?:\.\d{1,2})*\.?\s+\p{L}/u.test(text)) return [];
+      // In the type of the text, it can as well name the rows below it.
+      if (kind !== 'heading' || own[0].size < LARGER * size || !/^\s*\d{1,2}(?:\.\d{1,2})*\.?\s+\p{L}/u.test(text))
+        return [];
       const isBeside = ({ line, baseline }: Stretch['lines'][number]) =>
         !own.includes(line) && own.some(({ origin: [, y], size }) => Math.abs(baseline - y) < 0.3 * size);
       return linesAround(own).some(isBeside) ? [] : own;
