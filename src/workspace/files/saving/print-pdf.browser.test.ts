@@ -1,6 +1,8 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createPdf, savePdf } from '../../../pdf/document.ts';
+import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore } from '../../documents/document-store.ts';
+import { registerDraftEditor } from '../../documents/open-drafts.ts';
 import { openDocumentBytes } from '../open-document.ts';
 import { printDocument } from './print-pdf.ts';
 
@@ -69,6 +71,24 @@ test('what is printed stays there for as long as the print dialog has the focus,
   expect(frame.isConnected).toBe(true);
   vi.advanceTimersByTime(80_000);
   expect(frame.isConnected).toBe(false);
+});
+
+test('typed text that could not be written is missed only after a question', async () => {
+  const id = await openLetter([300, 300]);
+  vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(true);
+  let isTyping = true;
+  onTestFinished(() => {
+    isTyping = false;
+  });
+  registerDraftEditor({ name: 'line', isTyping: () => isTyping, write: async () => false, discard() {} });
+  for (const [answer, isPrinted] of [['back', false] as const, ['leave', true] as const]) {
+    const printing = printDocument(id);
+    await expect.poll(() => promptStore.getState().confirm?.title).toBe('Ohne den getippten Text weiter?');
+    promptStore.getState().confirm!.resolve(answer);
+    await printing;
+    expect(printFrame() !== null).toBe(isPrinted);
+  }
+  printFrame()!.remove();
 });
 
 test('a damaged file without its head is printed too', async () => {

@@ -1,10 +1,10 @@
 /** Prints a document with all that was typed so far. How it is printed, `print-record.ts` knows. */
 
 import { runDocumentTask } from '../../documents/document-task.ts';
-import { writeDrafts } from '../../documents/open-drafts.ts';
+import { settleTyping } from './settle-drafts.ts';
 
 export async function printDocument(id: string): Promise<void> {
-  await writeDrafts(id, true);
+  if (!(await settleTyping(id))) return;
   await runDocumentTask(id, 'Drucken', async (record, context) => {
     const { printRecord } = await import('./print-record.ts');
     return printRecord(record, context);

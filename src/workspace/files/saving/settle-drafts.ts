@@ -17,21 +17,8 @@ export function askBeforeSaving(question: Question): void {
   questions.add(question);
 }
 
-/** False when the person wants to go back to the document. `leaving` gives up what is not taken. */
-export async function settleDrafts(id: string, leaving = false): Promise<boolean> {
-  const finding = openFinding(id);
-  const found = finding?.found(id);
-  if (finding && found && (leaving || !declined.has(found))) {
-    const answer = await askConfirm(finding.title, finding.text, [
-      { key: 'leave', label: leaving ? 'Verwerfen' : 'Ohne ihn weiter', variant: 'ghost' },
-      { key: 'cancel', label: 'Abbrechen', variant: 'secondary' },
-      { key: 'take', label: 'Übernehmen', variant: 'primary' },
-    ]);
-    if (answer !== 'leave' && answer !== 'take') return false;
-    if (answer === 'take' && !(await finding.take(id))) return false;
-    if (answer === 'leave') declined.add(found);
-  }
-  if (!leaving) for (const question of questions) if (!(await question(id))) return false;
+/** Writes what is being typed. False when that fails and the person wants to go back to it. */
+export async function settleTyping(id: string, leaving = false): Promise<boolean> {
   const isWritten = await writeDrafts(id, !leaving);
   const record = getDocument(id);
   if (!record || isWritten) return true;
@@ -48,4 +35,22 @@ export async function settleDrafts(id: string, leaving = false): Promise<boolean
   if (answer !== 'leave') return false;
   if (leaving) discardDrafts(id);
   return true;
+}
+
+/** False when the person wants to go back to the document. `leaving` gives up what is not taken. */
+export async function settleDrafts(id: string, leaving = false): Promise<boolean> {
+  const finding = openFinding(id);
+  const found = finding?.found(id);
+  if (finding && found && (leaving || !declined.has(found))) {
+    const answer = await askConfirm(finding.title, finding.text, [
+      { key: 'leave', label: leaving ? 'Verwerfen' : 'Ohne ihn weiter', variant: 'ghost' },
+      { key: 'cancel', label: 'Abbrechen', variant: 'secondary' },
+      { key: 'take', label: 'Übernehmen', variant: 'primary' },
+    ]);
+    if (answer !== 'leave' && answer !== 'take') return false;
+    if (answer === 'take' && !(await finding.take(id))) return false;
+    if (answer === 'leave') declined.add(found);
+  }
+  if (!leaving) for (const question of questions) if (!(await question(id))) return false;
+  return settleTyping(id, leaving);
 }
