@@ -92,7 +92,7 @@ function isPartlyInFormat({ code }: CellFormat): boolean {
     WRITTEN_PART.test(text) ? '@' : ' ',
   );
   const [shown] = pattern.split(';');
-  const hasPart = /@.*[0#?]|[0#?]-[0#?]/.test(shown) || /[0#?]"[-/]\d/.test(joined);
+  const hasPart = /@.*(?:[0#?]|general)|[0#?]-[0#?]/i.test(shown) || /[0#?]"[-/]\d/.test(joined);
   return hasPart && !/[.,%/]|E[+-]|[dmyhs]/i.test(shown);
 }
 
