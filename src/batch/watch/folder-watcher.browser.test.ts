@@ -156,6 +156,28 @@ test('each file gets the date of its own day, and a bad one fails alone', async 
   await proxy.loadingTask.destroy();
 });
 
+test('leaving is asked about only while files wait or are being worked on', async () => {
+  await startWatch(await newFolder(), await newFolder(), { name: 'Post', steps: [] }, false);
+  watchStore.getState().stop();
+  const isAsked = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  const asked: boolean[] = [];
+  const { input, watch } = await setUp({
+    async ocr(bytes) {
+      asked.push(isAsked());
+      return bytes;
+    },
+  });
+  // Without a timer that ticks in between.
+  watchStore.setState({ watch });
+  await input.write('a.pdf', WHOLE);
+  for (let tick = 0; tick < 3; tick++) {
+    asked.push(isAsked());
+    await watch.tick();
+  }
+  watchStore.getState().stop();
+  expect(asked).toEqual([false, true, true, false]);
+});
+
 test('no watch is claimed for one folder on both sides, or for one that is gone', async () => {
   const [input, output] = [await newFolder(), await newFolder()];
   const action = { name: 'Post', steps: [] };

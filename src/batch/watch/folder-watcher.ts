@@ -62,6 +62,11 @@ export class FolderWatcher {
     return this.timer !== undefined;
   }
 
+  /** True while files have arrived that aren't done. The next watch would take them for old ones. */
+  get hasWork(): boolean {
+    return this.seen.size > 0;
+  }
+
   /** With `existing`, the files that are there already count as new. Fails when the folder can't be listed. */
   async start({ existing = false, every = 4000 } = {}): Promise<void> {
     this.stopped = false;
@@ -91,8 +96,8 @@ export class FolderWatcher {
       for (const file of await this.readyFiles()) {
         if (this.stopped) break;
         const key = watchFileKey(file);
-        this.seen.delete(key);
         const outcome = await this.process(file);
+        this.seen.delete(key);
         if (!outcome) {
           this.resting.set(key, { failures: 0, next: Date.now() + ARRIVING });
           continue;

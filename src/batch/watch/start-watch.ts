@@ -9,6 +9,13 @@ import { watchStore } from './watch-store.ts';
 
 const MAX_EVENTS = 20;
 
+/** The browser asks before the page goes in the middle of a pile of scans. */
+function guardWaitingFiles(event: BeforeUnloadEvent) {
+  if (!watchStore.getState().watch?.hasWork) return;
+  event.preventDefault();
+  event.returnValue = '';
+}
+
 export async function startWatch(
   input: FileSystemDirectoryHandle,
   output: FileSystemDirectoryHandle,
@@ -27,6 +34,7 @@ export async function startWatch(
   });
   watchStore.getState().stop();
   watchStore.setState({ watch, preset: name, log: [] });
+  window.addEventListener('beforeunload', guardWaitingFiles);
   try {
     await watch.start({ existing });
     if (watch.running) notify.ok(`„${input.name}“ wird überwacht. Neue PDFs landen bearbeitet in „${output.name}“.`);
