@@ -63,6 +63,8 @@ export function joinTallCells(lines: readonly ChunkLine[]): ChunkLine[] {
 /** In points. */
 const SAME_START = 3;
 
+const isExact = (off: number) => Math.abs(off) < 1;
+
 type Range = [first: number, end: number];
 
 /** The columns that end where each name behind the first does; undefined where one ends elsewhere. */
@@ -95,12 +97,20 @@ function rangesOfNames(names: readonly Chunk[], columns: readonly Column[], belo
   const ranges = columns.flatMap((_, first) =>
     columns.slice(first).map((__, more): Range => [first, first + more + 1]),
   );
-  return names.map(({ x1, x2 }) => {
+  const found = names.map(({ x1, x2 }) => {
     // A name is rarely exactly in the middle, so the fewest columns win.
-    const distances = ranges.map(
-      ([first, end]) => Math.abs(columns[first][0] + columns[end - 1][1] - x1 - x2) / 2 + SAME_START * (end - first),
-    );
+    const distances = ranges.map(([first, end]) => {
+      const sides = [columns[first][0] - x1, columns[end - 1][1] - x2];
+      const off = sides.some(isExact) ? 0 : Math.abs(sides[0] + sides[1]) / 2;
+      return off + SAME_START * (end - first);
+    });
     return ranges[distances.indexOf(Math.min(...distances))];
+  });
+  // One that only begins with its first column reaches to the next.
+  return found.map(([first, end], index) => {
+    const { x1, x2 } = names[index];
+    const isAtStart = isExact(columns[first][0] - x1) && !isExact(columns[end - 1][1] - x2);
+    return [first, isAtStart ? (found[index + 1]?.[0] ?? columns.length) : end];
   });
 }
 

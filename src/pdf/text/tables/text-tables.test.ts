@@ -108,6 +108,20 @@ test('names at the right of the columns that they share cover these', () => {
   expect(table.cells[0]).toEqual(['Amt', '2023', '', '2024', '']);
 });
 
+test('the name above the last columns may stand at their left, beside one at the right of its own', () => {
+  const line = (y: number, ...texts: [text: string, x: number, width: number][]) =>
+    texts.map(([text, x, width]) => item(text, x, y, width));
+  const [table] = detectTables([
+    ...line(200, ['Kosten', 10, 30], ['Insgesamt', 90, 60], ['Anteil', 170, 30]),
+    ...line(186, ['Art', 170, 20], ['Betrag', 270, 30]),
+    ...[172, 158].flatMap((y) =>
+      line(y, ['Müll', 10, 20], ['1840,00', 115, 35], ['nach Fläche', 170, 55], ['219,61', 270, 30]),
+    ),
+  ]);
+  expect(table.cells[0]).toEqual(['Kosten', 'Insgesamt', 'Anteil', '']);
+  expect(table.placed).toContainEqual({ row: 0, col: 2, rows: 1, cols: 2 });
+});
+
 test.each([
   ['closer than the rows go on with it', 88, ['Eis', 'rot'], ['Suppe Eis', 'Brot rot']],
   ['as far apart as the rows are one', 82, ['Eis', 'rot'], ['Suppe', 'Brot']],
