@@ -524,6 +524,14 @@ describe('the other words keep their look', () => {
     expect(String(link.get(PDFName.of('Rect')))).toBe('[ 54 697 78 710 ]');
   });
 
+  test('a line that TeX draws under the deepest letter goes with its words', async () => {
+    const document = await pageWith('24 695.3 24 .4 re f BT /F1 12 Tf 0 700 Td (Zum Berg hin) Tj ET');
+    await typeOver(document, [line('Zum Berg hin', 0, 700)], 'Zum', 'Hier zum');
+    expect(contentOf(document)).toContain('54 695.3 m 78 695.3 l');
+    await replaceLineText(document, 0, line('Hier zum Berg hin', 0, 700), '');
+    expect(contentOf(document)).not.toContain('695.3');
+  });
+
   test('a link that shows its own address leads to the changed one, and goes with it', async () => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (An a@alt.de schreiben) Tj ET');
     const A = { S: 'URI', URI: PDFString.of('mailto:a@alt.de') };

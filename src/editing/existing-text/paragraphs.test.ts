@@ -437,6 +437,28 @@ test('justified lines whose punctuation hangs out of the column stay justified, 
   expect(ends).toEqual([200, 200]);
 });
 
+test('justified lines stay justified beside a word that is too long for their column, and lines of two words', async () => {
+  const texts = [
+    'ein Haus im Hof',
+    'Treppenhaus und',
+    'Verwaltungsgesellschaften',
+    'der Bau ist neu',
+    'Gartenhaus mit',
+    'in der Tat so',
+    'Schluss',
+  ];
+  const { content, lines } = block(texts, 200);
+  const long = lines[2];
+  const natural = content.replace(/[-\d.]+ Tw \(Verw/, '0 Tw (Verw');
+  const read = lines.map((each) => (each === long ? { ...each, width: 6 * long.text.length } : each));
+  const document = await pageWith(natural, { Encoding: 'WinAnsiEncoding' });
+  await typeOver(document, read, 'neu', 'lang');
+  const ends = (await drawnWords(document))
+    .filter(({ text }) => /^lang$|^so$/.test(text))
+    .map(({ end }) => Math.round(end));
+  expect(ends).toEqual([200, 200]);
+});
+
 test('words that are set closer to fit keep enough room between them to be read as two', async () => {
   const Widths = Array.from({ length: 256 }, (_, code) => (code === 32 ? 220 : 500));
   const cells = '(ab cd) Tj 70 0 Td (Rest) Tj -70 -13 Td (ef gh) Tj 70 0 Td (mehr) Tj';

@@ -45,6 +45,9 @@ function findMarks(page: TextPage) {
 const REACH = { underline: 0.3, strike: 0.3, background: 0.15, link: 0.6, mark: 1 };
 
 const HUGGING = 0.05;
+/** In sizes: TeX draws its lines under the deepest letter. So far down, others belong to what stands below. */
+const DEEP = 0.33;
+const DEEPEST = 0.42;
 
 /** Words are underlined from end to end, and parts of them from letter to letter. The top of a table below ends anywhere. */
 function endsWithinLetter(
@@ -84,6 +87,7 @@ export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follow
       const isCell = letters.length === line.letters.length && overhang > HUGGING * line.size;
       const isShading = kind === 'background' && (isCell || letters.every(isBlank));
       if (overhang > REACH[kind] * line.size || isShading) continue;
+      if (kind === 'underline' && margins[1] < -DEEP * line.size && overhang > HUGGING * line.size) continue;
       if ((kind === 'underline' || kind === 'strike') && endsWithinLetter(line, letters, margins)) continue;
       followers.push({ kind, ...source, letters: new Set(letters), margins });
       break;
@@ -117,6 +121,6 @@ function kindOfShape(box: Box, line: Baseline | undefined): Follower['kind'] | u
   if (!line) return undefined;
   const [bottom, top] = heightsOn(line, box);
   if (top - bottom > 0.14) return surrounds(box, line) && bottom < 0 ? 'background' : undefined;
-  if (bottom > -0.33 && top < 0.04) return 'underline';
+  if (bottom > -DEEPEST && top < 0.04) return 'underline';
   return bottom > 0.15 && top < 0.45 ? 'strike' : undefined;
 }

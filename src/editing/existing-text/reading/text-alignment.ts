@@ -34,8 +34,17 @@ export const blanksOf = ({ letters }: OldLine) => letters.filter(isBlank).map(({
 const HANGING = /[-\u2010.,;:]$/;
 const HANG = 0.35;
 
+/** Without words that are too long for their column and run past it. */
+function withinEdge(lines: readonly OldLine[]): readonly OldLine[] {
+  const hasWords = (line: OldLine) => blanksOf(line).length > 0;
+  const edge = Math.max(...lines.filter(hasWords).map(({ right }) => right));
+  const atEdge = lines.filter((line) => hasWords(line) && edge - line.right < 0.03 * line.size);
+  return atEdge.length > 2 ? lines.filter((line) => hasWords(line) || line.right < edge) : lines;
+}
+
 /** Where lines end that are all set to one width. */
-export function evenEdge(lines: readonly OldLine[]): number {
+export function evenEdge(all: readonly OldLine[]): number {
+  const lines = withinEdge(all);
   const widest = Math.max(...lines.map(({ right }) => right));
   const plain = lines.filter(({ anchor }) => !HANGING.test(anchor.text)).map(({ right }) => right);
   const edge = Math.max(...plain);
@@ -76,7 +85,9 @@ function alignmentOfLines({ texts, page }: Surroundings, lines: readonly OldLine
   if (isRagged && !isIndented && endsAtEdge && spread(lines.map(({ right }) => right)) < SAME_EDGE * size) {
     if (lines.every(({ left, right }) => right - left < 18 * size)) return 'right';
   }
-  if (full.length < 0.6 * (lines.length - 1)) return 'left';
+  // Long words leave lines of one or two, which say nothing.
+  const telling = lines.slice(0, -1).filter((line) => blanksOf(line).length > 1 || line.right < edge - 0.15 * size);
+  if (full.length === 0 || full.length < 0.6 * telling.length) return 'left';
   const fellows = otherTexts(
     texts.filter(({ x1, x2 }) => Math.abs(x2 - edge) < 0.03 * size && x2 - x1 > 12 * size),
     lines,
