@@ -94,3 +94,12 @@ test('red numbers stay as they are where nothing tells, but not in a list of wha
   expect(read(rows)).toEqual({ numbers: [[24.9], [6.5]], unclear: 1 });
   expect(read(rows, true)).toEqual({ numbers: [[-24.9], [6.5]], unclear: 0 });
 });
+
+test('beside black numbers with a written minus, red ones without may be minus too', () => {
+  const rows = [
+    ['Miete', '-850,00'],
+    ['Strom', '64,20r'],
+    ['Gehalt', '2.400,00'],
+  ];
+  expect(read(rows)).toEqual({ numbers: [[-850], [64.2], [2400]], unclear: 1 });
+});

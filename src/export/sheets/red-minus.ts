@@ -55,8 +55,10 @@ export function withRedMinus(values: CellValue[][], isRed: IsRed, isOfBothSigns 
   const told = doubtful.map((rows, column) => {
     if (rows.length === 0 || proven[column]) return proven[column] || 1;
     const others = values.flatMap((row, at) => (isNumber(row[column]) && !rows.includes(at) ? [row[column]] : []));
-    // A column that is red as a whole is only coloured, and where a sign is written, the colour says something else.
-    if (others.every((value) => !numberOf(value)) || others.some((value) => numberOf(value)! < 0)) return 1;
+    // A column that is red as a whole is only coloured, and where a red number has its sign, all have.
+    if (others.every((value) => !numberOf(value))) return 1;
+    const withSign = values.flatMap((row, at) => (numberOf(row[column])! < 0 ? at : []));
+    if (withSign.length > 0) return withSign.some((at) => isRed(at, column)) ? 1 : 0;
     const names = values.slice(0, rows[0]).map((row) => row[column]);
     const isNamed = names.some((name) => typeof name === 'string' && WITH_BOTH_SIGNS.test(name));
     return isNamed || (isOfBothSigns && rows.every((row) => isMoney(values[row][column]))) ? -1 : 0;
