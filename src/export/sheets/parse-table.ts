@@ -178,6 +178,25 @@ function holdsCodes(texts: readonly string[]): boolean {
   return digits.some((text) => /^0\d{2,}$/.test(text)) && digits.every(({ length }) => length === digits[0].length);
 }
 
+const TIME = /^([01]?\d|2[0-3])\.([0-5]\d)$/;
+const FEWEST_STOPS = 4;
+const FEWEST_TRIPS = 2;
+
+/** Which columns hold the times of a timetable, as "5.57" and "6.00" below each other: several do, and all go on within the hour. */
+function columnsOfTimes(rows: readonly (readonly string[])[], width: number): ReadonlySet<number> {
+  const columns = Array.from({ length: width }, (_, column) => column).filter((column) => {
+    const texts = rows.map((row) => row[column]?.trim() ?? '').filter((text) => /\d[.,]\d/.test(text));
+    const minutes = texts.map((text) => {
+      const [, hour, minute] = TIME.exec(text) ?? [];
+      return 60 * Number(hour) + Number(minute);
+    });
+    const isNext = (time: number, index: number) =>
+      index === 0 || (time > minutes[index - 1] && time < minutes[index - 1] + 60);
+    return minutes.length >= FEWEST_STOPS && minutes.every(isNext) && !Number.isNaN(minutes[0]);
+  });
+  return new Set(columns.length >= FEWEST_TRIPS ? columns : []);
+}
+
 /** The names of columns whose numbers nobody counts with: "505.202" and "32 301 347" are parted as they like. */
 const NUMBERED = /(?:^|[^\p{L}])(?:Nr|Nummer|Tel|Telefon|Telefax|Fax|Mobil|Handy)(?!\p{L})|\p{Ll}nummer(?!\p{L})/iu;
 const PARTED_DIGITS = /^\d+(?:[ .]\d+)+$/;
@@ -284,6 +303,7 @@ export function parseTable(
     const amount = inner ? parsers[column](inner) : undefined;
     return typeof amount === 'object' && 'n' in amount ? amount.n : undefined;
   });
+  const ofTimes = columnsOfTimes(rows, width);
   const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
   const hasPairs = Array.from({ length: width }, (_, column) =>
     holdsPairs(
@@ -311,7 +331,7 @@ export function parseTable(
       const amount = amounts[column][index];
       if (amount) return amount;
       const text = rows[index][column].trim();
-      if (isCode[column] && DIGITS.test(text)) return text;
+      if ((isCode[column] && DIGITS.test(text)) || (ofTimes.has(column) && TIME.test(text))) return text;
       if (hasPairs[column] && TWO_WHOLES.test(plainBlanks(text))) return text;
       if (index > 0 && NUMBERED.test(rows[0][column] ?? '') && PARTED_DIGITS.test(plainBlanks(text))) return text;
       // It names its row, and nobody counts with it.

@@ -252,6 +252,17 @@ test('two numbers in a cell stay two', () => {
   expect(first('71 294', '1.250')).toBe('71 294');
 });
 
+test('the times of a timetable stay as they are written, prices beside them don’t', () => {
+  const rows = [
+    ['Rathaus', '5.51', '6.21', '2.10'],
+    ['Hafen', '5.57', '6.30', '2.50'],
+    ['Schule', '6.00', '6.33', '2.10'],
+    ['Bad', '6.04', '6.37', '3.50'],
+  ];
+  const [, , school] = parseTable(rows, parseEnglishCellValue);
+  expect(school).toEqual(['Schule', '6.00', '6.33', expect.objectContaining({ n: 2.1 })]);
+});
+
 test('numbers of articles and telephones stay as they are written', () => {
   const [, row] = parseTable(
     [
