@@ -21,6 +21,7 @@ import { isNumeric } from './cells/numeric-text.ts';
 import { usualBlank } from './cells/row-atoms.ts';
 import { partShortValues } from './cells/short-values.ts';
 import { joinFilledLines, joinJustifiedLines, joinStretchedLines } from './cells/stretched-lines.ts';
+import { partTypewriterColumns } from './cells/typewriter-columns.ts';
 import { liftCentredNames } from './centred-names.ts';
 import { markFootnotes } from './footnotes.ts';
 import { partGreeting } from './greetings.ts';
@@ -210,7 +211,11 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
   const stretches = page.map((parts) =>
     partShortValues(
       partGreeting(
-        markFootnotes(markAddresses(joinCutCodes(joinCutThousands(joinCutNumbers(joinJustifiedLines(parts)))))),
+        markFootnotes(
+          markAddresses(
+            joinCutCodes(joinCutThousands(joinCutNumbers(joinJustifiedLines(partTypewriterColumns(parts))))),
+          ),
+        ),
       ),
     ),
   );

@@ -64,9 +64,18 @@ const endTogether = (pairs: readonly Pair[], blank: number) =>
 const areAmountsAndCodes = (pairs: readonly Pair[]) =>
   pairs.every(([before, { text }]) => AMOUNT.test(before.text) && /^\d{5,}$/.test(text));
 
+/** As in "05915 34926". */
+const arePhone = (code: string, number: string) => /^\(?0\d{2,4}\)?$/.test(code) && /^\d[\d/-]{2,}$/.test(number);
+
 /** The parts of phone numbers always stand one blank apart, those of columns rarely, or without room between them. */
 function areBlanks(pairs: readonly Pair[], blank: number): boolean {
   const widths = pairs.map(([, { gap }]) => gap);
+  // Typewriter letters leave blanks as wide as the gaps of columns.
+  if (
+    pairs.length > 1 &&
+    pairs.every(([before, { text, gap }]) => gap < WIDER_THAN_BLANK * blank && arePhone(before.text, text))
+  )
+    return true;
   // Kerning makes those before some digits a little narrower.
   const areUsual = widths.every((width) => Math.abs(width - blank) < KERNING);
   return (

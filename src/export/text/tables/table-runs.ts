@@ -16,7 +16,14 @@ import { areClasses, areCounted, hasNumbers, isDate, isNumber } from './header/n
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
 import { withGroupColumn } from './rows/row-groups.ts';
-import { hadNoRoom, isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
+import {
+  areNumberedAlike,
+  hadNoRoom,
+  isDivided,
+  NARROWEST_PITCH,
+  WIDEST_INDENT,
+  WIDEST_PITCH,
+} from './rows/table-rows.ts';
 import { joinWrappedNames } from './rows/wrapped-names.ts';
 import { type Column, columnsOf, columnsUnder, isAligned, middleOf } from './table-columns.ts';
 
@@ -399,6 +406,7 @@ function findInText(parts: readonly FlowPart[], blank: number, rulings?: Barrier
 const NEARER_THAN_ROWS = 0.9;
 
 const FEWEST_BELOW_EVERY = 2;
+const FEWEST_NUMBERED_ROWS = 3;
 
 /** The lines below a table with which a text of its last row goes on. */
 function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Found): number {
@@ -417,8 +425,12 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     numbered > FEWEST_BELOW_EVERY && countLike(above, line) === numbered - 1;
   // As the second number of an account does below the other rows.
   const isUsual = (above: FlowRow, line: FlowRow) => isNumeric(line.pieces[0].text) && countLike(above, line) > 1;
+  const isNamedAlike = ({ pieces: [{ text, left }] }: FlowRow) =>
+    rows.filter(({ pieces: [name] }) => Math.abs(name.left - left) < 1 && areNumberedAlike(name.text, text)).length >=
+    FEWEST_NUMBERED_ROWS;
   const count = lone.findIndex((line, index) => {
     const [above, next] = [...rows.slice(-2), ...lone.slice(0, index)].toReversed();
+    if (isNamedAlike(line) && distance(above, line) < ROOM_ABOVE_TITLE * usualDistance(rows)) return false;
     if (index === 0 && isUsual(above, line)) return false;
     const [piece] = line.pieces;
     const atomAbove = (row: FlowRow) => rowAtoms(row, blank).find((atom) => sharedWidth(atom, piece) > 0);
@@ -461,8 +473,6 @@ function endsWithSignature(row: FlowRow, next: FlowRow | undefined, run: readonl
   const isNamed = row.pieces.some(({ text }) => /\p{L}.*_{6,}$/u.test(text));
   return (areToSign || isNamed) && run.length > 0 && !run.some(isToFillIn);
 }
-
-const FEWEST_NUMBERED_ROWS = 3;
 
 /**
  * How many of the last rows read belong to the rows of numbers below them, which are no table without names: texts that

@@ -263,7 +263,10 @@ function isBelowYears({ atoms }: TableLine, upper: TableLine, columns: readonly 
     texts.length === 1 &&
     names.length >= FEWEST_YEARS &&
     names.every(({ text }) => YEARS.test(text)) &&
-    Math.abs(middleOf(texts[0]) - (names[0].left + names[names.length - 1].right) / 2) < 0.5 * texts[0].size
+    // Years at the right of their columns leave room before the first.
+    [names[0].left, columns[1][0]].some(
+      (left) => Math.abs(middleOf(texts[0]) - (left + names[names.length - 1].right) / 2) < 0.5 * texts[0].size,
+    )
   );
 }
 

@@ -122,12 +122,20 @@ export function areNamesRare(lines: readonly TableLine[], columns: readonly Colu
   );
 }
 
+const shapeOf = (text: string) => text.replace(/\p{L}+/gu, 'a').replace(/\d/g, '0');
+
+/** As "Fr 05." and "Sa 06.": names of two rows, also where nothing else stands in the second. */
+export const areNumberedAlike = (text: string, other: string): boolean =>
+  /\p{L}/u.test(text) && /\d/.test(text) && text !== other && shapeOf(text) === shapeOf(other);
+
 /** Whether a line holds nothing but what had no room in the first column of the one above. */
 function isCutName(above: TableLine, { atoms }: TableLine, columns: readonly Column[]): boolean {
   const [atom, ...others] = atoms;
   const upper = textsByColumn(above, columns).get(0);
   if (others.length > 0 || !upper || columnsUnder(atom, columns)[1] > 0) return false;
-  return upper.bold === atom.bold && !isNumber(atom) && !isNumber(upper) && hadNoRoom(upper, atom, columns[0]);
+  if (upper.bold !== atom.bold || isNumber(atom) || isNumber(upper) || areNumberedAlike(upper.text, atom.text))
+    return false;
+  return hadNoRoom(upper, atom, columns[0]);
 }
 
 const FEWEST_NEAR_ROWS = 2;
@@ -261,14 +269,17 @@ function areRestsOfNames(above: TableLine, line: TableLine, columns: readonly Co
   );
 }
 
+/** As in "a) Löhne und Gehälter" below "5. Personalaufwand". */
+const PART_OF_ITEM = /^\p{Ll}\) \p{L}/u;
+
 /** Whether a line ends the text of a numbered item and has its amounts, which none of the lines above has. */
 function endsItem(group: readonly TableLine[], line: TableLine, columns: readonly Column[]): boolean {
   const cells = textsByColumn(line, columns);
   const number = textsByColumn(group[0], columns).get(0);
   const last = Math.max(1, ...group.flatMap(({ atoms }) => atoms.map((atom) => columnsUnder(atom, columns)[0])));
   const text = cells.get(last);
-  const isLastLine =
-    cells.size > 2 && Math.min(...cells.keys()) >= last && !(text && (isNumber(text) || TOTAL.test(text.text)));
+  const isOwn = text && (isNumber(text) || TOTAL.test(text.text) || PART_OF_ITEM.test(text.text));
+  const isLastLine = cells.size > 2 && Math.min(...cells.keys()) >= last && !isOwn;
   const isOpen = last < MOST_BEFORE_AMOUNTS;
   return isLastLine && isOpen && number !== undefined && isItemNumber(number.text);
 }
