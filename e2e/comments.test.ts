@@ -4,7 +4,7 @@ import { afterAll, expect, test } from 'vitest';
 import { rectOf, setEntries, textOf } from '../src/annotations/appearances/annotation-entries.ts';
 import { pageAnnots } from '../src/pdf/annotations/annotation-look.ts';
 import { loadPdf } from '../src/pdf/document.ts';
-import { dictAt, nameAt } from '../src/pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, itemsOf, nameAt } from '../src/pdf/objects/dict-entries.ts';
 import {
   asFile,
   chooseFiles,
@@ -170,6 +170,33 @@ test('text that is marked already is marked again, by a drag that begins on the 
   await choose('Durchstreichen');
   await drag(page, [72, 76], [105, 76]);
   await list.getByText('Durchstreichung · Anna').waitFor();
+  expect(errors).toEqual([]);
+  await page.context().close();
+});
+
+test('the pen draws within an earlier drawing, which stays where it is, and a click still selects that', async () => {
+  const { page, errors, list, choose } = await commentAs('Anna', await letter());
+  const takePen = async () => {
+    await choose('Zeichnen');
+    await page.locator('.pv-freeze').waitFor({ state: 'detached' });
+    await editorIsOn(page, 'ink');
+  };
+  await takePen();
+  await drag(page, [60, 200], [260, 360]);
+  await choose('Auswählen');
+  await list.getByText('1 Kommentar').waitFor();
+  await takePen();
+  const earlier = page.locator(`${FIRST_PAGE} .inkEditor`).first();
+  const place = await earlier.boundingBox();
+  for (const y of [260, 280, 300]) await drag(page, [100, y], [200, y]);
+  expect(await earlier.boundingBox()).toEqual(place);
+  await page.mouse.click(...(await onPage(page, 240, 220)));
+  await page.locator(`${FIRST_PAGE} .selectedEditor`).waitFor();
+  await choose('Auswählen');
+  await list.getByText('2 Kommentare').waitFor();
+  const saved = await loadPdf(await savedBytes(page));
+  const lines = pageAnnots(saved.getPage(0)).map((annot) => itemsOf(entryAt(annot, 'InkList')).length);
+  expect(lines).toEqual([1, 3]);
   expect(errors).toEqual([]);
   await page.context().close();
 });

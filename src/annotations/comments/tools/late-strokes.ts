@@ -1,6 +1,7 @@
 /**
- * While an edit swaps the pages, nothing on them answers the pen, and a stroke that is being made would end half-way. Such
- * strokes are shown and kept here, and drawn once the new pages take them.
+ * While an edit swaps the pages, nothing on them answers the pen, and a stroke that is being made would end half-way. Nor
+ * does the engine draw where an earlier drawing lies: it would select and move that. Such strokes are shown and kept here,
+ * and drawn as soon as the page takes them.
  */
 
 import { AnnotationEditorType } from 'pdfjs-dist';
@@ -22,14 +23,22 @@ interface Sample {
 
 interface Stroke {
   samples: Sample[];
-  pointer: Pick<PointerEventInit, 'pointerId' | 'pointerType'>;
+  pointer: Pick<PointerEventInit, 'pointerId' | 'pointerType' | 'width' | 'height'>;
   /** What took it when it began, if anything did. */
   layer: Element | undefined;
+  /** The earlier drawing, text box or highlight that it began on. */
+  beneath: HTMLElement | undefined;
   preview: SVGSVGElement;
 }
 
 /** Milliseconds after the edit. A document that takes no drawings at all never answers. */
 const LONGEST_WAIT = 5000;
+
+/** Pixels that a finger moves while it only taps. */
+const TAP_RANGE = 8;
+
+/** What the engine has on the page and would select or move. */
+const EARLIER = '.annotationEditorLayer > div';
 
 function createPreview({ viewer }: ViewerEntry): SVGSVGElement {
   const { pen, width } = commentToolStore.getState();
@@ -43,6 +52,10 @@ function createPreview({ viewer }: ViewerEntry): SVGSVGElement {
     line.setAttribute(name, `${value}`);
   preview.append(line);
   return preview;
+}
+
+function isTap([first, ...others]: Sample[]): boolean {
+  return others.every(({ x, y }) => Math.hypot(x - first.x, y - first.y) < TAP_RANGE);
 }
 
 const isLate = ({ layer }: Stroke) => !layer || !wholeStrokes.has(layer);
@@ -85,12 +98,25 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
     return true;
   };
 
+  /** A tap selects what lies there. The engine does so between these two events. */
+  const select = (beneath: HTMLElement, { clientX, clientY }: PointerEvent, pointer: Stroke['pointer']) => {
+    const send = (type: string) =>
+      beneath.dispatchEvent(
+        new PointerEvent(type, { ...pointer, clientX, clientY, isPrimary: true, bubbles: true, cancelable: true }),
+      );
+    isDrawing = true;
+    send('pointerdown');
+    beneath.focus({ preventScroll: true });
+    send('pointerup');
+    isDrawing = false;
+  };
+
   const drawOnceReady = async () => {
     let latest = performance.now() + LONGEST_WAIT;
     while (late.length > 0 && !signal.aborted && performance.now() < latest) {
       // The settings of the pen come one turn after the pen.
       await nextFrame();
-      if (isBeingChanged(documentId)) latest = performance.now() + LONGEST_WAIT;
+      if (isBeingChanged(documentId) || stroke) latest = performance.now() + LONGEST_WAIT;
       // The engine knows one pen only.
       else if (!stroke && draw(late[0])) late.shift()!.preview.remove();
     }
@@ -98,20 +124,25 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
   };
 
   const onDown = (event: PointerEvent) => {
-    const { clientX, clientY, pointerId, pointerType, target } = event;
+    const { clientX, clientY, pointerId, pointerType, width, height } = event;
+    const target = event.target as Element;
     if (isDrawing || event.button !== 0) return;
     // Two fingers zoom, whatever the first one has begun.
     if (stroke && !event.isPrimary && isLate(stroke)) {
       stroke.preview.remove();
       stroke = null;
     }
+    // The second finger of a pinch would select what it touches, and the next stroke there would move that.
+    if (!event.isPrimary && target.closest(EARLIER)) event.stopPropagation();
     if (stroke || !event.isPrimary) return;
-    if (!pageAt(container, clientX, clientY, '.page') || (target as Element).closest('button')) return;
+    if (!pageAt(container, clientX, clientY, '.page') || target.closest('button')) return;
     const layer = layerAt(clientX, clientY) ?? undefined;
-    // On a drawing that is there already, the engine moves that.
-    if (layer && target !== layer) return;
-    stroke = { samples: [], pointer: { pointerId, pointerType }, layer, preview: createPreview(entry) };
-    if (layer) wholeStrokes.add(layer);
+    const beneath = layer && target !== layer ? target.closest<HTMLElement>(EARLIER) : undefined;
+    // What is selected shows its frame, and is there to be moved.
+    if (beneath === null || beneath?.matches('.selectedEditor')) return;
+    const pointer = { pointerId, pointerType, width, height };
+    stroke = { samples: [], pointer, layer: beneath ? undefined : layer, beneath, preview: createPreview(entry) };
+    if (stroke.layer) wholeStrokes.add(stroke.layer);
     else event.stopPropagation();
     addSample(event);
   };
@@ -123,7 +154,13 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
     const ended = stroke;
     stroke = null;
     const isTaken = ended.layer && wholeStrokes.delete(ended.layer);
-    if (isTaken || event.type === 'pointercancel') return ended.preview.remove();
+    // A second finger, which makes it a pinch, ends it on the window instead of a page.
+    const isPinch = ended.beneath && event.target === window;
+    if (isTaken || isPinch || event.type === 'pointercancel') return ended.preview.remove();
+    if (ended.beneath?.isConnected && isTap(ended.samples)) {
+      ended.preview.remove();
+      return select(ended.beneath, event, ended.pointer);
+    }
     late.push(ended);
     if (late.length === 1) void drawOnceReady();
   };
