@@ -8,12 +8,13 @@ import { breathe, mapBreathing, type PageStep } from '../../pdf/pause.ts';
 import { closeLetterSpacing } from './finding/letter-spacing.ts';
 import { partedWords } from './finding/parted-words.ts';
 import { maskMatch } from './finding/sensitive-matches.ts';
+import { amountsIn } from './finding/written-amounts.ts';
 import type { SortedItem } from './invisible-text.ts';
 import { fold, IN_PIECES, spellings, tellsSomething, WORD } from './lost-words.ts';
 
 /** More words in a row are a passage, which shares many of them with the rest of the text, but no numbers. */
 const LONGEST_PASSAGE = 12;
-const SHORTEST = { name: 3, number: 6 };
+const SHORTEST = { name: 3, number: 6, amount: 6 };
 /** What forms and letters call things. Shorter ones may be names, as "Hartung" and "Sonntag" are. */
 const NO_NAME =
   /.{5}(?:ung|heit|keit|schaft|tion|nummer|nr|datum|betrag|stra[sß]+e|zeit|tag|name|vertrag)(?:e?[ns])?$/i;
@@ -97,7 +98,8 @@ export class MarkedNames {
   /** What a mark covered in one piece. */
   noteText(text: string): void {
     this.passages.push(text);
-    const words = wholeWords(closeLetterSpacing(text));
+    const whole = closeLetterSpacing(text);
+    const words = wholeWords(whole);
     const names = words.filter(({ isName, isNumber }) => isName || isNumber);
     const isPassage = words.length > LONGEST_PASSAGE || 2 * names.length < words.length;
     // A name that its mark covers in two parts, and nothing else.
@@ -110,6 +112,7 @@ export class MarkedNames {
         for (const spelling of spellings(name)) this.names.set(spelling, text);
       for (const number of accountNumbersOf(name)) if (number.length >= SHORTEST.number) this.names.set(number, number);
     }
+    for (const { digits, key } of amountsIn(whole)) if (key.length >= SHORTEST.amount) this.names.set(key, digits);
   }
 
   private namesOn(text: string): string[] {
@@ -119,7 +122,8 @@ export class MarkedNames {
       .filter(({ isName, isNumber }) => isName || isNumber);
     const parted = partedWords(whole).map(({ word }) => word);
     const texts = [...words.map(({ text }) => text), ...parted];
-    return [...new Set(texts.map(fold))].flatMap((word) => this.nameIn(word) ?? []);
+    const amounts = amountsIn(whole).map(({ key }) => key);
+    return [...new Set([...texts.map(fold), ...amounts])].flatMap((word) => this.nameIn(word) ?? []);
   }
 
   private nameIn(word: string): string | undefined {

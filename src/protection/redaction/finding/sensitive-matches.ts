@@ -5,6 +5,7 @@ import { literalSource } from '../../../viewer/search/search-pattern.ts';
 import { BROKEN_WORD, NEXT_CELL } from './cell-breaks.ts';
 import { asMisread, UNKNOWN_LETTERS, withOneI, withoutForeignMarks, withUnknownLetters } from './foreign-letters.ts';
 import { isParted } from './parted-words.ts';
+import { amountPattern } from './written-amounts.ts';
 import { inOneForm, MONTH_NAMES } from './written-numbers.ts';
 
 interface SensitivePattern {
@@ -273,7 +274,7 @@ const MOST_NAME_PARTS = 6;
 
 /** Lists and tables put the surname first, with a comma or in a column of its own. */
 function otherOrders(term: string): string[] {
-  const [last, first, ...others] = term.split(/,\s*/);
+  const [last, first, ...others] = term.split(/,(?!\d)\s*/);
   if (first && others.length === 0) return [`${last}, ${first}`, `${first}, ${last}`];
   const parts = term.split(/\s+/);
   if (parts.length > MOST_NAME_PARTS || !parts.every((part) => NAME_PART.test(part))) return [];
@@ -324,8 +325,10 @@ function isBetweenRows(text: string, { start, end }: SensitiveMatch): boolean {
   return hadRoom || /[:\d]$/.test(above) || /^[^\p{L}\0]/u.test(below);
 }
 
-/** A birth date or telephone number that was typed, also where it is written in another way: "14. März 1961", "+49 171 …". */
+/** A price, birth date or telephone number that was typed, also where it is written in another way: "14. März 1961", "+49 171 …". */
 function* sameNumbers(text: string, terms: readonly string[]) {
+  for (const pattern of terms.map(amountPattern))
+    for (const { 0: match, index } of pattern ? text.matchAll(pattern) : []) yield { index, match };
   for (const kind of SENSITIVE_PATTERNS.filter(({ id }) => id === 'date' || id === 'phone')) {
     const formOf = ({ match }: { match: string }) => inOneForm(match.replace(/\s+/g, ' ').replace(/^\+/, '00'));
     const wanted = terms.flatMap((term) => Array.from(matchesOf(kind, term)).filter(({ match }) => match === term));
