@@ -118,6 +118,7 @@ test('the result says what only the original still has', async () => {
   });
   const invoice = await letter((doc) => attachFile(doc, 'factur-x.xml', new Uint8Array(3)));
   expect((await run(signed, { id: 'watermark' })).notes.join()).toContain('Signaturen');
+  expect((await run(signed, { id: 'sanitize' }, { id: 'pdfa' })).notes.join()).toContain('keine Signaturen mehr');
   expect((await run(await locked(''), { id: 'watermark' })).notes.join()).toContain('nicht mehr geschützt');
   expect((await run(invoice, { id: 'pdfa' })).notes.join()).toMatch(/keine E-Rechnung mehr.*Anlagen/);
   const withNote = await letter((doc) => attachFile(doc, 'Notiz.txt', new Uint8Array(3)));

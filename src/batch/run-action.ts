@@ -56,12 +56,15 @@ export function failureText(error: unknown): string {
   return (error instanceof Error ? error.message : String(error ?? '')) || 'Unbekannter Fehler.';
 }
 
-async function lossNotes(file: BatchFile, result: Uint8Array): Promise<string[]> {
+/** `said` is what the steps have told already. */
+async function lossNotes(file: BatchFile, result: Uint8Array, said: readonly string[]): Promise<string[]> {
   const isRewritten = result !== file.bytes;
   const wasProtected = file.isProtected || (isRewritten && (await isEncrypted(file.bytes)));
   const notes = [missingEndNotice(file.bytes) ?? []].flat();
-  if (isRewritten && isSigned(file.bytes) && isSigned(result)) {
-    notes.push('Die Signaturen sind im Ergebnis ungültig. Bitte das Original mit aufbewahren.');
+  if (isRewritten && isSigned(file.bytes)) {
+    if (isSigned(result)) notes.push('Die Signaturen sind im Ergebnis ungültig. Bitte das Original mit aufbewahren.');
+    else if (!said.some((note) => note.includes('Signaturen')))
+      notes.push('Das Ergebnis hat keine Signaturen mehr. Bitte das Original mit aufbewahren.');
   }
   if (wasProtected && !(await isEncrypted(result))) notes.push('Das Ergebnis ist nicht mehr geschützt.');
   return notes;
@@ -103,7 +106,7 @@ export async function runAction(
       results.push({
         name,
         bytes,
-        notes: [...(file.missing ? [file.missing] : []), ...(await lossNotes(file, bytes)), ...notes],
+        notes: [...(file.missing ? [file.missing] : []), ...(await lossNotes(file, bytes, notes)), ...notes],
         isConverted: !!file.source,
         confidential: file.isProtected,
       });
