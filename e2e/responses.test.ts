@@ -43,6 +43,8 @@ test('returned forms become one table, whatever else lies beside them', async ()
     .toMatch(
       /^7 Dateien übersprungen\s+leer\.pdf hat keine Formularfelder\.\s+kaputt0\.xml enthält keine lesbaren [\s\S]*\sund 2 weitere$/,
     );
+  await dialog.getByText('und 2 weitere').click();
+  await dialog.getByText('kaputt5.xml enthält keine lesbaren Formulardaten.').waitFor();
 
   const csv = await save('Als CSV');
   expect(csv.name).toBe('Antworten.csv');

@@ -8,6 +8,7 @@ import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { useLeaving } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
+import { Disclosure } from '../../ui/controls/disclosure.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { Note } from '../../ui/controls/note.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
@@ -80,18 +81,29 @@ interface FileNoteProps {
   children?: string;
 }
 
+function FileList({ messages }: { messages: readonly string[] }) {
+  return (
+    <ul>
+      {messages.map((message, index) => (
+        <li key={index}>{message}</li>
+      ))}
+    </ul>
+  );
+}
+
+/** Whoever has to type in what a scanned form says must be able to find each of them. */
 function FileNote({ title, messages, children }: FileNoteProps) {
   if (messages.length === 0) return null;
-  const others = messages.length - FILES_NAMED;
+  const others = messages.slice(FILES_NAMED);
   return (
     <Note role="alert" tone="warn" title={title}>
       {children}
-      <ul>
-        {messages.slice(0, FILES_NAMED).map((message, index) => (
-          <li key={index}>{message}</li>
-        ))}
-        {others > 0 && <li>und {others} weitere</li>}
-      </ul>
+      <FileList messages={messages.slice(0, FILES_NAMED)} />
+      {others.length > 0 && (
+        <Disclosure summary={`und ${others.length} weitere`}>
+          <FileList messages={others} />
+        </Disclosure>
+      )}
     </Note>
   );
 }
