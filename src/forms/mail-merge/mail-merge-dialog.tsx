@@ -1,6 +1,6 @@
 /** The dialog "Serienausfüllen": which column fills which field, and what comes out. */
 
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { stripExtension } from '../../formats/file-names.ts';
 import { listWithMore } from '../../formats/list-text.ts';
 import { ZIP_TYPE } from '../../formats/zip.ts';
@@ -34,6 +34,7 @@ import { fieldTitle } from '../fields/field-tables.ts';
 import type { FieldRules } from '../rules/field-rules.ts';
 import { reportOutdated } from '../rules/foreign-calculations.ts';
 import {
+  cellErrors,
   keptEntries,
   leftOut,
   matchColumns,
@@ -153,6 +154,7 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
   );
   const left = leftOut(fields, mapping, table.header, (name) => Boolean(rules.get(name)?.calculation));
   const kept = entries ? keptEntries(left.fields, fields, mapping, rows, entries) : [];
+  const errors = useMemo(() => cellErrors(mapping, columnTitles(table), rows), [mapping, table, rows]);
   const action = rows.length === 1 ? 'Ein Formular erstellen' : `${rows.length} Formulare erstellen`;
 
   const start = async () => {
@@ -211,6 +213,11 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
             )}
           </VirtualList>
         </section>
+        {errors.length > 0 && (
+          <Note tone="warn">
+            {`Fehler aus der Tabelle wie „#NV“ kämen so in die Formulare: ${listWithMore(errors)}. Berichtige sie dort und wähle die Tabelle neu.`}
+          </Note>
+        )}
         {table.hidden > 0 && (
           <Note tone="warn">
             {`${table.hidden === 1 ? 'Eine Zeile ist' : `${table.hidden} Zeilen sind`} in der Tabelle ausgeblendet, etwa durch einen Filter. Auch dafür entstehen Formulare.`}

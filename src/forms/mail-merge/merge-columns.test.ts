@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FieldInfo } from '../fields/field-info.ts';
-import { headerIndex, keptEntries, leftOut, matchColumns, rowValues } from './merge-columns.ts';
+import { cellErrors, headerIndex, keptEntries, leftOut, matchColumns, rowValues } from './merge-columns.ts';
 
 const box = (name: string) => ({ name, type: 'checkbox', pages: [0] }) as unknown as FieldInfo;
 
@@ -56,4 +56,14 @@ test('entries of a filled form are named where no cell replaces them', () => {
   const unfilled = fields.slice(1, 4);
   const kept = keptEntries(unfilled, fields, mapping, rows, new Map(Object.entries(entries)));
   expect(kept.map(({ name }) => name)).toEqual(['Konto', 'Auto', 'Stand']);
+});
+
+test('errors of the table are named where a form would show them', () => {
+  const rows = [
+    ['#1', 'Ulm', '#NV'],
+    ['Jan', '#N/A', '#NV'],
+    ['###', '#DIV/0!', '#NV'],
+  ];
+  const mapping = new Map(Object.entries({ name: 0, ort: 1, auch: 1, frei: -1 }));
+  expect(cellErrors(mapping, ['Name', 'Ort', 'Rest'], rows)).toEqual(['Ort (Formulare 2, 3)', 'Name (Formular 3)']);
 });

@@ -6,6 +6,7 @@ import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import { datePartOf, partOfDate } from '../fields/date-places.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { readableFieldName } from '../fields/field-names.ts';
+import { FormPlaces } from './form-places.ts';
 
 /** Field name to column index. A field with -1 or without an entry stays as it is. */
 export type ColumnMapping = ReadonlyMap<string, number>;
@@ -132,6 +133,27 @@ export function keptEntries(
   return mergeableFields(fields).filter(
     (field) => holdsEntry(values.get(field.name)) && (unfilled.includes(field) || isLeftOpen(field)),
   );
+}
+
+/** "#NV" in Excel and "#N/A" in its files when a name wasn't found, "###" in a CSV where the column was too narrow. */
+const CELL_ERROR = /^(#(N\/A|NV|\p{Lu}[\p{Lu}/0]*[!?])|#{3,}|Err:\d+)$/u;
+
+/** Errors of the table that would stand in the forms, as "Ort (Formular 3)". */
+export function cellErrors(
+  mapping: ColumnMapping,
+  header: readonly string[],
+  rows: readonly (readonly string[])[],
+): string[] {
+  const places = new FormPlaces();
+  const used = [...new Set(mapping.values())].filter((column) => column >= 0);
+  for (const [index, row] of rows.entries()) {
+    const faulty = used.filter((column) => CELL_ERROR.test(row[column] ?? ''));
+    places.add(
+      faulty.map((column) => header[column]),
+      index + 1,
+    );
+  }
+  return places.texts;
 }
 
 export function mergeFileNames(base: string, rows: readonly (readonly string[])[], nameColumn: number): string[] {

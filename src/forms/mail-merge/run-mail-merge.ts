@@ -2,7 +2,6 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { saveWithTrueClaims } from '../../checks/true-claims.ts';
-import { listWithMore } from '../../formats/list-text.ts';
 import { createZipCollector } from '../../formats/zip.ts';
 import { insertPagesFrom } from '../../pages/operations/insert-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
@@ -18,6 +17,7 @@ import { unfitEntries } from '../rules/entry-checks.ts';
 import { outdatedInDocument } from '../rules/foreign-calculations.ts';
 import { numberFields, withStoredNumbers } from '../rules/number-fields.ts';
 import { removeXfa } from '../xfa/xfa-template.ts';
+import { FormPlaces } from './form-places.ts';
 import { type ColumnMapping, mergeFileNames, rowValues } from './merge-columns.ts';
 import { resourceSharer } from './share-resources.ts';
 
@@ -77,23 +77,6 @@ async function fileToPrint(): Promise<Output> {
   };
 }
 
-const MOST_FORMS_NAMED = 20;
-
-/** Field names, and the forms in which something is the matter with them. */
-class Places {
-  private readonly forms = new Map<string, Set<number>>();
-
-  add(names: readonly string[], form: number): void {
-    for (const name of names) this.forms.set(name, (this.forms.get(name) ?? new Set()).add(form));
-  }
-
-  get texts(): string[] {
-    return Array.from(this.forms, ([name, forms]) => {
-      return `${name} (${forms.size === 1 ? 'Formular' : 'Formulare'} ${listWithMore([...forms], MOST_FORMS_NAMED)})`;
-    });
-  }
-}
-
 /** Gives the archive or the one PDF. No single value ends the run. */
 export async function runMailMerge(
   bytes: Uint8Array,
@@ -108,7 +91,7 @@ export async function runMailMerge(
   const names = mergeFileNames(base, rows, nameColumn);
   const result = output === 'pdf' ? await fileToPrint() : archive(bytes, password);
   const filled = [...mapping].flatMap(([name, column]) => (column < 0 ? [] : name));
-  const [skipped, undrawn, cut, unfit] = [new Places(), new Places(), new Places(), new Places()];
+  const [skipped, undrawn, cut, unfit] = [new FormPlaces(), new FormPlaces(), new FormPlaces(), new FormPlaces()];
   for (const [index, row] of rows.entries()) {
     await breathe();
     signal?.throwIfAborted();
