@@ -81,12 +81,14 @@ test('a form of another program takes whole data files only, and is filled from 
   await chooseFiles(page, dataFile('Ganz.xfdf', xfdf), () => press(page, 'Einlesen'));
   await expect.poll(() => field(page, 'Haken').isChecked()).toBe(true);
 
-  const table = dataFile('Liste.csv', 'Name;Ort\r\nMüller;Köln\r\nLang;Gießen\r\nRoth;Ulm\r\n');
+  const table = dataFile('Liste.csv', 'Name;Ort;Haken\r\nMüller;Köln;ja\r\nLang;Gießen;bald\r\nRoth;Ulm;\r\n');
   await chooseFiles(page, table, () => press(page, 'Serienausfüllen'));
   await page.getByLabel('Dateinamen').selectOption({ label: 'Aus Spalte „Name“' });
   const files = unzipSync((await downloaded(page, () => press(page, '3 Formulare erstellen'))).buffer);
   expect(Object.keys(files)).toEqual(['Antrag Müller.pdf', 'Antrag Lang.pdf', 'Antrag Roth.pdf']);
   expect(await popplerText(files['Antrag Lang.pdf'])).toContain('Gießen');
+  // Whoever comes back after the run still finds out which letters to look at.
+  await page.locator('[data-lasting]', { hasText: 'Haken (Formular 2)' }).waitFor();
 
   await chooseFiles(page, table, () => press(page, 'Serienausfüllen'));
   await page.getByRole('radio', { name: 'Ein PDF zum Drucken' }).click();

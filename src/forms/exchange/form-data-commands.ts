@@ -27,14 +27,14 @@ export async function exportFormData(doc: OpenDocument, format: FormDataFormat):
   }
 }
 
-export function reportSkipped(names: readonly string[]): void {
+export function reportSkipped(names: readonly string[], say: (text: string) => unknown = notify.info): void {
   if (names.length === 0) return;
-  notify.info(`Nicht übernommen, weil der Wert zu lang ist oder nicht zur Auswahl steht: ${listFieldNames(names)}.`);
+  say(`Nicht übernommen, weil der Wert zu lang ist oder nicht zur Auswahl steht: ${listFieldNames(names)}.`);
 }
 
-export function reportUnfit(names: readonly string[]): void {
+export function reportUnfit(names: readonly string[], say: (text: string) => unknown = notify.error): void {
   if (names.length === 0) return;
-  notify.error(
+  say(
     `Bitte prüfen: keine Zahl, kein gültiges Datum, weder Ja noch Nein oder sonst nicht, was das Feld verlangt: ${listFieldNames(names)}.`,
   );
 }

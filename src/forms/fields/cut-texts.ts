@@ -17,8 +17,8 @@ export async function cutFields(doc: PDFDocument): Promise<string[]> {
 const cutNotice = (names: readonly string[]) =>
   `Nur zum Teil zu sehen, weil der Wert zu lang für sein Feld ist: ${listFieldNames(names)}.`;
 
-export function reportCut(names: readonly string[]): void {
-  if (names.length > 0) notify.error(cutNotice(names));
+export function reportCut(names: readonly string[], say: (text: string) => unknown = notify.error): void {
+  if (names.length > 0) say(cutNotice(names));
 }
 
 /** For a form that goes to paper. The notice stays, because the print dialog covers it. */

@@ -43,7 +43,7 @@ import {
   suggestNameColumn,
 } from './merge-columns.ts';
 import type { MergeTable } from './pick-merge-table.ts';
-import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
+import { type FaultyEntries, type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
 
 const OUTPUTS = [
   { value: 'zip', label: 'Einzelne PDFs (ZIP)' },
@@ -125,9 +125,17 @@ async function handOut(
   return true;
 }
 
-function reportUndrawn(names: readonly string[]): void {
-  if (names.length === 0) return;
-  notify.error(`Leer geblieben, weil Parvela die Zeichen nicht in die Seite schreiben kann: ${listFieldNames(names)}.`);
+/** In one notice that stays: a run takes minutes, and which of many letters to look at can't be found out later. */
+function reportFaults({ skipped, undrawn, cut, unfit, outdated }: FaultyEntries): void {
+  const sentences: string[] = [];
+  const say = (text: string) => sentences.push(text);
+  reportSkipped(skipped, say);
+  if (undrawn.length > 0)
+    say(`Leer geblieben, weil Parvela die Zeichen nicht in die Seite schreiben kann: ${listFieldNames(undrawn)}.`);
+  reportCut(cut, say);
+  reportUnfit(unfit, say);
+  reportOutdated(outdated, say);
+  if (sentences.length > 0) notify.lasting(sentences.join(' '));
 }
 
 interface MailMergeDialogProps {
@@ -168,12 +176,7 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
       }
     });
     if (!result) return;
-    if (!(await handOut(result.file, rows.length, doc, output, onClose))) return;
-    reportSkipped(result.skipped);
-    reportUndrawn(result.undrawn);
-    reportCut(result.cut);
-    reportUnfit(result.unfit);
-    reportOutdated(result.outdated);
+    if (await handOut(result.file, rows.length, doc, output, onClose)) reportFaults(result);
   };
 
   return (

@@ -35,7 +35,7 @@ export interface MailMergeOptions {
 }
 
 /** Values that are missing in their form or wrong there, as "Ort (Formulare 3, 17)". */
-interface LeftOut {
+export interface FaultyEntries {
   /** Their fields couldn't take them. */
   skipped: string[];
   /** Flattening couldn't write their letters into the page. */
@@ -83,7 +83,7 @@ export async function runMailMerge(
   mapping: ColumnMapping,
   rows: readonly (readonly string[])[],
   { flatten, output, nameColumn, base, password, signal, onProgress }: MailMergeOptions,
-): Promise<{ file: Blob } & LeftOut> {
+): Promise<{ file: Blob } & FaultyEntries> {
   const form = await pdfDocumentCache(bytes, password);
   const fields = listFields(form);
   const numbers = numberFields(form);

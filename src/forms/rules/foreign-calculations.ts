@@ -59,9 +59,9 @@ export function outdatedInDocument(doc: PDFDocument, changed: readonly string[])
   return outdatedFields(new Map(scripts), steps ?? [], changed);
 }
 
-export function reportOutdated(names: readonly string[]): void {
+export function reportOutdated(names: readonly string[], say: (text: string) => unknown = notify.info): void {
   if (names.length === 0) return;
-  notify.info(
+  say(
     `Dieses Formular rechnet mit eigenen Skripten, die Parvela nicht ausführt. Bitte prüfen: ${listFieldNames(names)}.`,
   );
 }
