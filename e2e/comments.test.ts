@@ -201,6 +201,32 @@ test('the pen draws within an earlier drawing, which stays where it is, and a cl
   await page.context().close();
 });
 
+test('a stroke over the edge of the page keeps the next one, and text is written within drawings and on stamps, too', async () => {
+  const { page, errors, list, choose } = await commentAs('Anna', await letter());
+  await choose('Stempel');
+  await page.mouse.click(...(await onPage(page, 430, 190)));
+  await list.getByText('1 Kommentar').waitFor();
+  await choose('Zeichnen');
+  await page.locator('.pv-freeze').waitFor({ state: 'detached' });
+  await editorIsOn(page, 'ink');
+  await drag(page, [500, 300], [605, 300]);
+  await drag(page, [200, 300], [300, 400]);
+  await choose('Textfeld');
+  await writeTextBox(page, 230, 380, 'Im Kreis');
+  await page.keyboard.press('Escape');
+  // The text box is selected only.
+  await page.keyboard.type(' gemeint', { delay: 10 });
+  await page.mouse.click(...(await onPage(page, 430, 190)));
+  await page.keyboard.type('Nein', { delay: 10 });
+  const saved = await loadPdf(await savedBytes(page));
+  const kept = pageAnnots(saved.getPage(0)).map(
+    (annot) => textOf(annot, 'Contents') || itemsOf(entryAt(annot, 'InkList')).length,
+  );
+  expect(kept).toEqual([0, 2, 'Im Kreis gemeint', 'Nein']);
+  expect(errors).toEqual([]);
+  await page.context().close();
+});
+
 test('a new text box takes every key in its order, however late the timers run, and stays where it was put', async () => {
   const { page, errors, list, choose } = await commentAs('Anna', await letter(2));
   await choose('Textfeld');

@@ -52,6 +52,13 @@ const { focusMainContainer } = manager;
 /** The page on which a press has begun. */
 let pressed: Layer | null = null;
 
+/** Without a new text box. */
+function endPress(layer: Layer, event: PointerEvent): void {
+  layer.createAndAddNewEditor = () => {};
+  pointerup.call(layer, event);
+  delete (layer as Partial<Layer>).createAndAddNewEditor;
+}
+
 export function keepTypingInTextBoxes(): void {
   prototype.moveEditorInDOM = moveKeepingCaret;
   // Comes a while after a box was removed: the next one may be there.
@@ -64,6 +71,8 @@ export function keepTypingInTextBoxes(): void {
     pressed = event.target === this.div && event.button === 0 && event.isPrimary ? this : null;
     // The engine begins a text box only while it knows of none that is being written.
     if (box) this.setActiveEditor(null);
+    // Where a press has ended beside the page, the engine still waits for that, and would leave out the next one.
+    if (pressed) endPress(this, event);
     pointerdown.call(this, event);
     if (box) this.setActiveEditor(box);
   };
@@ -73,8 +82,7 @@ export function keepTypingInTextBoxes(): void {
     // A finger leaves the focus where it is, and the box would take it back from the next one.
     if (isPress) textBoxWithCaret()?.commitOrRemove();
     // A finger that scrolls isn't one.
-    if (!isPress) this.createAndAddNewEditor = () => {};
-    pointerup.call(this, event);
-    delete (this as Partial<Layer>).createAndAddNewEditor;
+    if (isPress) pointerup.call(this, event);
+    else endPress(this, event);
   };
 }

@@ -12,6 +12,7 @@ import { contentCorner, pageAt } from '../../../viewer/selection/page-hit.ts';
 import { readViewState } from '../../../viewer/view-store.ts';
 import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
 import { commentToolStore } from './comment-tool-store.ts';
+import { TAP_RANGE } from './write-anywhere.ts';
 
 /** Pixels from the corner of all that scrolls. */
 interface Sample {
@@ -33,9 +34,6 @@ interface Stroke {
 
 /** Milliseconds after the edit. A document that takes no drawings at all never answers. */
 const LONGEST_WAIT = 5000;
-
-/** Pixels that a finger moves while it only taps. */
-const TAP_RANGE = 8;
 
 /** What the engine has on the page and would select or move. */
 const EARLIER = '.annotationEditorLayer > div';

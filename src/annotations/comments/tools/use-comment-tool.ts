@@ -26,6 +26,7 @@ import { keepTypingInTextBoxes } from './keep-typing.ts';
 import { keepLateStrokes } from './late-strokes.ts';
 import { markSelectedText } from './marked-text.ts';
 import { showFrames } from './show-frames.ts';
+import { writeAnywhere } from './write-anywhere.ts';
 
 /** By finger the engine would mark the first word alone, and draw where one wants to scroll. */
 const ENGINE_EDITORS: Partial<Record<CommentToolId, number>> = {
@@ -63,7 +64,10 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
   useEffect(() => () => void changeEditorTool(id, EDITOR_MODE_NONE), [id]);
   useEffect(() => {
     const leaving = new AbortController();
-    if (ready && wanted === AnnotationEditorType.FREETEXT) keepLatePresses(id, leaving.signal);
+    if (ready && wanted === AnnotationEditorType.FREETEXT) {
+      keepLatePresses(id, leaving.signal);
+      writeAnywhere(id, leaving.signal);
+    }
     if (ready && wanted === AnnotationEditorType.INK) keepLateStrokes(id, leaving.signal);
     if (ready && wanted !== EDITOR_MODE_NONE) showFrames(id, leaving.signal);
     return () => leaving.abort();
