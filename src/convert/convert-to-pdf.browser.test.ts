@@ -176,6 +176,16 @@ test('a long table shrinks onto its slide', async () => {
   expect((await textOf(pages[0])).match(/Zeile\d+/g)).toHaveLength(30);
 });
 
+test('a text far too long for its box stays on its slide', async () => {
+  const lines = Array.from({ length: 60 }, (_, at) => `<a:p><a:r><a:t>Zeile${at}</a:t></a:r></a:p>`).join('');
+  const place = '<a:xfrm><a:off x="900000" y="900000"/><a:ext cx="6000000" cy="4000000"/></a:xfrm>';
+  const shapes = `<p:sp><p:spPr>${place}</p:spPr><p:txBody>${lines}</p:txBody></p:sp>`;
+  const { pages } = await open('pptx', pptx([{ shapes }]));
+  const places = (await pageTextItems(pages[0])).filter(({ str }) => str.startsWith('Zeile'));
+  expect(places).toHaveLength(60);
+  expect(Math.min(...places.map(({ transform }) => transform[5]))).toBeGreaterThan(0);
+});
+
 test('a Word file names its parts itself', async () => {
   const styles = '<w:style w:styleId="T"><w:name w:val="heading 1"/></w:style>';
   const text = p(t('Guten Tag'), '<w:pStyle w:val="T"/>');

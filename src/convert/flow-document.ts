@@ -134,6 +134,8 @@ export type SlideItem =
       anchor?: 'center' | 'bottom';
       /** Around the middle of its box, in degrees clockwise. */
       turned?: number;
+      /** PowerPoint made it as small as its box needs. */
+      shrunk?: boolean;
       paragraphs: SlideParagraph[];
     }
   | ({ kind: 'image'; box: SlideBox; alt: string } & Picture)

@@ -18,6 +18,9 @@ type TextItem = SlideItem & { kind: 'text' };
 const FOOT = 22;
 const SMALLEST_SCALE = 0.5;
 const SCALE_STEP = 0.05;
+const SMALLEST_ON_SLIDE = 0.1;
+/** In points, kept free at the lower edge. */
+const SLIDE_EDGE = 6;
 
 function heightAt(layout: FlowLayout, { box, paragraphs, title }: TextItem, scale: number): number {
   return paragraphs.reduce((height, { runs, size, level, bullet }) => {
@@ -42,11 +45,19 @@ function cutsWords(layout: FlowLayout, { box, paragraphs, title }: TextItem, sca
   });
 }
 
+/** Text may run past its box where PowerPoint lets it, but what runs past the slide is lost. */
+function scaleOnSlide(layout: FlowLayout, item: TextItem): number {
+  const room = item.shrunk ? item.box.h : Math.max(item.box.h, layout.y - SLIDE_EDGE);
+  let scale = SMALLEST_SCALE;
+  while (!item.turned && scale > SMALLEST_ON_SLIDE && heightAt(layout, item, scale) > room) scale *= 1 - SCALE_STEP;
+  return scale;
+}
+
 /** The largest scale at which the text fits its box, or the smallest there is. */
 function fittingScale(layout: FlowLayout, item: TextItem): number {
   for (let step = 0; ; step++) {
     const scale = 1 - step * SCALE_STEP;
-    if (scale <= SMALLEST_SCALE) return SMALLEST_SCALE;
+    if (scale <= SMALLEST_SCALE) return scaleOnSlide(layout, item);
     if (heightAt(layout, item, scale) <= item.box.h + 2 && !cutsWords(layout, item, scale)) return scale;
   }
 }

@@ -203,6 +203,7 @@ class SlideReader {
     title = false,
     anchorName = '',
     turned = 0,
+    shrunk = false,
   ): void {
     if (!paragraphs.some(({ runs }) => runs.length > 0)) return;
     const linked = paragraphs.map((paragraph) => ({ ...paragraph, runs: this.withLinks(paragraph.runs) }));
@@ -213,6 +214,7 @@ class SlideReader {
       ...(title && { title }),
       ...(anchor && { anchor }),
       ...(turned && { turned }),
+      ...(shrunk && { shrunk }),
       paragraphs: linked,
     });
   }
@@ -251,7 +253,7 @@ class SlideReader {
         ? inColumns(box, paragraphs, columns)
         : [{ box: direction ? turnedBox(box) : box, paragraphs }];
     for (const part of parts) {
-      this.addText(part.box, part.paragraphs, isTitle(placeholder), property('anchor'), turned);
+      this.addText(part.box, part.paragraphs, isTitle(placeholder), property('anchor'), turned, columns.scale < 1);
     }
   }
 
