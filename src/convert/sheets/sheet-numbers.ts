@@ -137,7 +137,7 @@ const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
 
 /** In quotes, or letter by letter behind backslashes: "kg", \k\g. An amount's own sign is added in its German place. */
 const LITERALS =
-  /"(?! *€ *")([^"]*)"|\\([\p{L}\p{N}\p{P}\p{Sm}°]| (?=\\[\p{L}°]|°))|([°‰][CF]?|[^\p{ASCII}\p{Sc}\s]|~| (?="(?! *€ *")))/gu;
+  /\[[^\]]*\]|"(?! *€ *")([^"]*)"|\\([\p{L}\p{N}\p{P}\p{Sm}°]| (?=\\[\p{L}°]|°))|([°‰][CF]?|[^\p{ASCII}\p{Sc}\s]|~| (?="(?! *€ *")))/gu;
 
 /**
  * Texts beside each other are one. So is a currency's sign with the text behind it: "12,50 €/Std." has it in front of the
@@ -155,7 +155,7 @@ const withJoinedTexts = (section: string): string =>
 
 /** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
-  const digit = section.replace(QUOTED, (text) => ' '.repeat(text.length)).search(/[0#?]|general/i);
+  const digit = section.replace(/"[^"]*"?|\\.|\[[^\]]*\]/g, (text) => ' '.repeat(text.length)).search(/[0#?]|general/i);
   const texts = (part: string) => Array.from(part.matchAll(LITERALS), ([, ...found]) => found.join('')).join('');
   if (digit < 0) return [texts(section), ''];
   const start = section.slice(0, digit);
