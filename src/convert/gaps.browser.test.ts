@@ -139,6 +139,16 @@ test.each([
   ],
   ['pptx', pptxWithNotes('Langsam sprechen'), '1 Foliennotiz (nicht umgewandelt), Folie 2 (ausgeblendet)'],
   ['pptx', pptxWithNotes(''), 'Folie 2 (ausgeblendet)'],
+  [
+    'docx',
+    docx({
+      body: p(
+        '<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> AUTONUM </w:instrText></w:r>' +
+          `<w:r><w:fldChar w:fldCharType="end"/></w:r>${t(' Miete')}`,
+      ),
+    }),
+    '1 Nummer (zählt nur Word)',
+  ],
 ])('%s: what was written beside the text is named', namesWhatIsMissing);
 
 test.each([

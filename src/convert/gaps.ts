@@ -6,6 +6,7 @@ const PLURALS: Record<string, string> = {
   Schaubild: 'Schaubilder',
   Kapitel: 'Kapitel',
   Formel: 'Formeln',
+  Nummer: 'Nummern',
   Formular: 'Formulare',
   Formularfeld: 'Formularfelder',
   Kommentar: 'Kommentare',

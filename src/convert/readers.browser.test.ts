@@ -164,6 +164,47 @@ test('signs of symbol fonts stay: 5 µg must not become 5 g', () => {
   expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([{ paragraphs: [{ runs: [{ text: 'a ⇒ b' }] }] }]);
 });
 
+test('letters are signs also where a style names their font', () => {
+  const styles =
+    '<w:style w:styleId="H"><w:name w:val="Haken"/><w:rPr><w:rFonts w:ascii="Wingdings"/></w:rPr></w:style>';
+  const body = p(t('ü', '<w:rStyle w:val="H"/>') + t(' bezahlt')) + p(t('û'), '<w:pStyle w:val="H"/>');
+  expect(outline(readDocx(docx({ body, styles })).blocks)).toEqual(['p ✓ bezahlt', 'p ✗']);
+});
+
+test('Word: a contract that a program filled in shows its data, not the text that stood there before', () => {
+  const bound = (path: string, kind: string, text: string) =>
+    `<w:sdt><w:sdtPr><w:dataBinding w:prefixMappings="xmlns:v='urn:v'" w:xpath="/v:vertrag[1]/v:${path}[1]" ` +
+    `w:storeItemID="{ab}"/>${kind}</w:sdtPr><w:sdtContent>${t(text)}</w:sdtContent></w:sdt>`;
+  const date = '<w:date><w:dateFormat w:val="d. MMMM yyyy"/><w:lid w:val="de-DE"/></w:date>';
+  const choice = '<w:dropDownList><w:listItem w:displayText="monatlich" w:value="m"/></w:dropDownList>';
+  const body = [
+    p(t('Mieter ') + bound('name', '<w:text/>', '[Name]')),
+    p(t('ab ') + bound('beginn', date, '[Datum]')),
+    p(t('zahlt ') + bound('zahlung', choice, '[Wahl]')),
+    p(t('Bürge ') + bound('buerge', '<w:text/>', 'keiner')),
+  ];
+  const data =
+    '<vertrag xmlns="urn:v"><name>Petra Holm</name><beginn>2025-03-01</beginn><zahlung>m</zahlung><buerge/></vertrag>';
+  const props = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml';
+  const refer = (type: string, target: string) =>
+    `<Relationships><Relationship Id="d" Type="x/${type}" Target="${target}"/></Relationships>`;
+  const bytes = docx({
+    body: body.join(''),
+    others: {
+      'word/_rels/document.xml.rels': refer('customXml', '../customXml/item1.xml'),
+      'customXml/item1.xml': data,
+      'customXml/_rels/item1.xml.rels': refer('customXmlProps', 'itemProps1.xml'),
+      'customXml/itemProps1.xml': `<d:datastoreItem xmlns:d="${props}" d:itemID="{AB}"/>`,
+    },
+  });
+  expect(outline(readDocx(bytes).blocks)).toEqual([
+    'p Mieter Petra Holm',
+    'p ab 1. März 2025',
+    'p zahlt monatlich',
+    'p Bürge keiner',
+  ]);
+});
+
 test('Word: text whose end of paragraph was deleted goes on with the next, and counts as one item', () => {
   const deleted = '<w:rPr><w:del w:id="1"/></w:rPr>';
   const second = '<w:numPr><w:numId w:val="1"/></w:numPr>';
@@ -1048,6 +1089,33 @@ test('the boxes of a checklist stay boxes', () => {
   for (const { blocks } of [readDocx(word), readOdt(odf(`${style}<office:text>${list}</office:text>`))]) {
     expect(blocks[0]).toMatchObject({ kind: 'list', items: [[{ text: 'Ausweis' }]], done: [false] });
   }
+});
+
+test('bullets stay where they say what is part of an offer and what isn’t', () => {
+  const level = (id: number, sign: string) =>
+    `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="${sign}"/>` +
+    `<w:rPr><w:rFonts w:ascii="Wingdings"/></w:rPr></w:lvl></w:abstractNum>` +
+    `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`;
+  const numbering = level(1, '\uf0fc') + level(2, '\uf0fb');
+  const word = docx({ body: numbered('Reinigung', 1) + numbered('Strom', 2), numbering });
+  const styles = Array.from(
+    '✔✗',
+    (sign) =>
+      `<text:list-style style:name="${sign}"><text:list-level-style-bullet text:level="1" text:bullet-char="${sign}"/></text:list-style>`,
+  );
+  const list = (sign: string, text: string) =>
+    `<text:list text:style-name="${sign}"><text:list-item><text:p>${text}</text:p></text:list-item></text:list>`;
+  const odt = odf(`${styles.join('')}<office:text>${list('✔', 'Reinigung')}${list('✗', 'Strom')}</office:text>`);
+  for (const { blocks } of [readDocx(word), readOdt(odt)]) {
+    expect(blocks).toMatchObject([{ labels: ['✓'] }, { labels: ['✗'] }]);
+  }
+  const item = (sign: string, text: string) =>
+    `<a:p><a:pPr><a:buFont typeface="Wingdings"/><a:buChar char="${sign}"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`;
+  const body = `<p:txBody>${item('ü', 'Reinigung')}${item('û', 'Strom')}${item('§', 'Text')}</p:txBody>`;
+  const shapes = `<p:sp><p:spPr>${frame(0, 9)}</p:spPr>${body}</p:sp>`;
+  expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([
+    { paragraphs: [{ bullet: '✓' }, { bullet: '✗' }, { bullet: '•' }] },
+  ]);
 });
 
 test('text that is set in capitals reads so', () => {

@@ -6,7 +6,7 @@ import { FORMAT_BY_SIGN, numberText } from '../texts/number-text.ts';
 import { type OdfColors, readColors } from './odf-colors.ts';
 import { odfLength } from './odf-length.ts';
 import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
-import { boxState } from './symbol-fonts.ts';
+import { bulletSign } from './symbol-fonts.ts';
 
 export interface OdfStyle extends OdfColors {
   bold?: boolean;
@@ -40,8 +40,8 @@ export interface OdfStyles {
   byName: Map<string, OdfStyle>;
   /** By list style, its numbered levels, from 0. */
   numbered: Map<string, NumberedLevel[]>;
-  /** By list style, its levels whose bullet is a box, from 0: ticked or not. */
-  boxes: Map<string, (boolean | undefined)[]>;
+  /** By list style, the signs that stand for the bullets of its levels, from 0. */
+  bullets: Map<string, string[]>;
   /** How headings are numbered. */
   outline: NumberedLevel[];
 }
@@ -83,14 +83,14 @@ function readListLevels(list: Element): NumberedLevel[] {
   return Array.from({ length: 10 }, (_, at) => levels[at] ?? (named.has(at + 1) ? undefined : PLAIN_NUMBERS)!);
 }
 
-function readBoxes(list: Element): (boolean | undefined)[] {
-  const boxes: (boolean | undefined)[] = [];
+function readBullets(list: Element): string[] {
+  const bullets: string[] = [];
   for (const level of children(list, 'text:list-level-style-bullet')) {
     const font = attribute(below(level, 'style:text-properties'), 'fo:font-family') ?? '';
-    const state = boxState(attribute(level, 'text:bullet-char') ?? '', font.replaceAll("'", ''));
-    boxes[Number(attribute(level, 'text:level') ?? 1) - 1] = state;
+    const sign = bulletSign(attribute(level, 'text:bullet-char') ?? '', font.replaceAll("'", ''));
+    bullets[Number(attribute(level, 'text:level') ?? 1) - 1] = sign;
   }
-  return boxes;
+  return bullets;
 }
 
 /** `numbers` are those reached on the outer levels and this one. Empty for a level without a label. */
@@ -178,7 +178,7 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
   // Files may use these without saying how they look.
   const byName = new Map(Object.entries(PURPOSES));
   const numbered: OdfStyles['numbered'] = new Map();
-  const boxes: OdfStyles['boxes'] = new Map();
+  const bullets: OdfStyles['bullets'] = new Map();
   for (const path of ['styles.xml', 'content.xml']) {
     const part = opened.part(path);
     const left = new Map(allBelow(part, 'style:style').map((style) => [attribute(style, 'style:name') ?? '', style]));
@@ -201,9 +201,9 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
     for (const list of allBelow(part, 'text:list-style')) {
       const name = attribute(list, 'style:name') ?? '';
       numbered.set(name, readListLevels(list));
-      boxes.set(name, readBoxes(list));
+      bullets.set(name, readBullets(list));
     }
   }
   const outline = children(below(opened.part('styles.xml'), 'text:outline-style'), 'text:outline-level-style');
-  return { byName, numbered, boxes, outline: readLevels(outline) };
+  return { byName, numbered, bullets, outline: readLevels(outline) };
 }

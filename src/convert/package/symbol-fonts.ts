@@ -80,9 +80,20 @@ export function withTypedSigns(text: string, font: string): string {
   return withSymbolSigns(signs, font);
 }
 
-/** Whether a bullet is a box to tick, and if so, whether it is ticked. */
-export function boxState(bullet: string, font: string): boolean | undefined {
-  const sign = withSymbolSigns(bullet, font);
-  if (/^[☑☒]$/.test(sign)) return true;
-  return /^[☐□▢❏❐❑❒]$/.test(sign) ? false : undefined;
+/**
+ * Bullets are all alike, but for those that say something: whether a task is done, what a price includes and what it
+ * doesn't, what speaks for and what against.
+ */
+export function bulletSign(bullet: string, font: string): string {
+  const sign = withTypedSigns(bullet, font).trim();
+  if (/^[✓✔]$/.test(sign)) return '✓';
+  if (/^[✗✘✕✖]$/.test(sign)) return '✗';
+  if (/^[☑☒]$/.test(sign)) return '☒';
+  if (/^[☐□▢❏❐❑❒]$/.test(sign)) return '☐';
+  return sign === '+' ? sign : '•';
 }
+
+const BOXES: Record<string, boolean> = { '☒': true, '☐': false };
+
+/** Whether a bullet is a box to tick, and if so, whether it is ticked. */
+export const boxState = (bullet: string): boolean | undefined => BOXES[bullet];

@@ -56,6 +56,7 @@ interface Styles {
   /** With what they inherit; only for alignment and direction. */
   all: OdfStyles['byName'];
   numbered: OdfStyles['numbered'];
+  bullets: OdfStyles['bullets'];
 }
 
 interface Context extends Styles {
@@ -162,7 +163,9 @@ function readParagraphs(container: Element, context: Context, presentationClass:
         if (isParagraph(element)) {
           const paragraph = readParagraph(element, context, level, presentationClass);
           if (paragraph.runs.length > 0)
-            paragraph.bullet = numbering ? numbers.next(level, numbering) || undefined : '•';
+            paragraph.bullet = numbering
+              ? numbers.next(level, numbering) || undefined
+              : (context.bullets.get(style ?? '')?.[level] ?? '•');
           if (paragraph.runs.length === 0 || !numbering) numbers.interrupt(level);
           paragraphs.push(paragraph);
         } else if (element.localName === 'list') addList(element, level + 1, style);
@@ -316,8 +319,8 @@ const hasNotes = (page: Element) =>
 
 export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
   const opened = openPackage(bytes, 'content.xml', NO_ODP, gaps);
-  const { byName, numbered } = readOdfStyles(opened);
-  const styles: Styles = { texts: readTextStyles(opened), all: byName, numbered };
+  const { byName, numbered, bullets } = readOdfStyles(opened);
+  const styles: Styles = { texts: readTextStyles(opened), all: byName, numbered, bullets };
   const layout = slideLayout(opened);
   const side = (name: 'fo:page-width' | 'fo:page-height', instead: number) =>
     Math.min(LARGEST_SIDE, Math.abs(odfLength(attribute(layout, name)))) || instead;

@@ -4,7 +4,7 @@ import type { FlowRun, SlideParagraph } from '../flow-document.ts';
 import { capitals, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../package/office-package.ts';
-import { withSymbolSigns, withTypedSigns } from '../package/symbol-fonts.ts';
+import { bulletSign, withSymbolSigns, withTypedSigns } from '../package/symbol-fonts.ts';
 import { type NumberFormat, numberParagraphs } from './slide-numbers.ts';
 
 export interface Placeholder {
@@ -118,9 +118,13 @@ export function readSlideParagraphs(
       const byPlaceholder = !textBox && /^(body|obj)$/.test(placeholder?.type ?? '');
       const numbering = child(bullets, 'a:buAutoNum');
       if (numbering) bullet = numbers.next(level, numberFormat(numbering));
-      else if (bullets ? !child(bullets, 'a:buNone') : byPlaceholder) bullet = '•';
-    }
-    if (!bullet || bullet === '•') numbers.interrupt(level);
+      else if (bullets ? !child(bullets, 'a:buNone') : byPlaceholder) {
+        const font = chain.map((properties) => child(properties, 'a:buFont')).find((one) => one);
+        const sign = child(bullets, 'a:buChar')?.getAttribute('char') ?? '';
+        bullet = bulletSign(sign, font?.getAttribute('typeface') ?? '');
+      }
+      if (!numbering) numbers.interrupt(level);
+    } else numbers.interrupt(level);
     const align = chain.map((properties) => properties.getAttribute('algn')).find((value) => value !== null);
     paragraphs.push({
       runs,

@@ -89,7 +89,11 @@ export class DocxPart {
     const { styles } = this.context;
     const isHeading = styles.paragraph(styleId).level !== undefined;
     const look = styles.character(styleId);
-    return readRuns(paragraph, this.context, isHeading ? { capitals: look.capitals, hidden: look.hidden } : look);
+    return readRuns(
+      paragraph,
+      this.context,
+      isHeading ? { capitals: look.capitals, hidden: look.hidden, font: look.font } : look,
+    );
   }
 
   private runs(parts: readonly Element[]): FlowRun[] {
@@ -151,7 +155,8 @@ export class DocxPart {
     }
     const position = target.items.push(runs) - 1;
     const isCounted = label.ordered && target.ordered && label.text === `${(target.start ?? 1) + position}.`;
-    if (!isCounted && (label.ordered || target.ordered)) {
+    const isTelling = label.done === undefined && label.text !== '•';
+    if (!isCounted && (label.ordered || target.ordered || isTelling)) {
       target.labels ??= [];
       target.labels[position] = label.text;
     }

@@ -14,6 +14,7 @@ import {
   openPackage,
   textOf,
 } from '../package/office-package.ts';
+import { fillBoundContents } from './bound-contents.ts';
 import { DocxPart } from './docx-part.ts';
 import type { RunContext } from './docx-runs.ts';
 import { isOn, readDocxStyles } from './docx-styles.ts';
@@ -25,6 +26,9 @@ import { plainPaper } from './white-text.ts';
 
 const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';
 const MAIN = 'word/document.xml';
+
+/** They number paragraphs, and keep no number. */
+const COUNTING_FIELD = /^\s*(LISTNUM|AUTONUM(LGL|OUT)?)\b/i;
 
 interface Note {
   mark: string;
@@ -57,6 +61,7 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const opened = openPackage(bytes, MAIN, NO_DOCX, gaps);
   const body = below(opened.part(opened.main), 'w:body');
   if (!body) throw new ConversionError(NO_DOCX);
+  fillBoundContents(opened, body);
   const styles = readDocxStyles(opened);
   const notes: Note[] = [];
   const contents = new Map<string, Element>();
@@ -88,6 +93,8 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   noteWordChanges(opened.gaps, body);
   noteWordColors(opened.gaps, body);
   opened.gaps.note('Formularfeld', 'nicht umgewandelt', allBelow(body, 'w:control').length);
+  const countedByWord = allBelow(body, 'w:instrText').filter((code) => COUNTING_FIELD.test(code.textContent ?? ''));
+  opened.gaps.note('Nummer', 'zählt nur Word', countedByWord.length);
   const references = opened.relationships(opened.main);
   const firstSection = below(body, 'w:sectPr');
   const marginType = isOn(child(firstSection, 'w:titlePg')) ? 'first' : 'default';
@@ -96,7 +103,10 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const marginsRead = new Map<string, FlowBlock[]>();
   const marginPart = (path: string) => {
     const part = new DocxPart(opened, { styles, noteMark, withoutPageNumbers: true }, path);
-    const read = marginsRead.get(path) ?? marginBlocks(part.blocks(opened.part(path)));
+    const known = marginsRead.get(path);
+    if (known) return known;
+    fillBoundContents(opened, opened.part(path));
+    const read = marginBlocks(part.blocks(opened.part(path)));
     marginsRead.set(path, read);
     return read;
   };

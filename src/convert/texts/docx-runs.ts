@@ -87,7 +87,6 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     const look = { ...base, ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
     const unseen = !!look.white && !look.hidden && !!context.isOnPaper?.(run);
     const offset = offsetOf(properties);
-    const font = attribute(child(properties, 'w:rFonts'), 'w:ascii') ?? '';
     const add = (source: string, isTab = false) => {
       const text = shifted(look.capitals ? capitals(source) : source, offset);
       // A field may stand in the code of another one, such as the name that a condition looks at.
@@ -113,7 +112,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
       if (!isIn(element, 'w')) return;
       switch (element.localName) {
         case 't':
-          return add(withTypedSigns(element.textContent ?? '', font));
+          return add(withTypedSigns(element.textContent ?? '', look.font ?? ''));
         case 'tab':
         case 'ptab':
           return add(' ', true);

@@ -3,7 +3,7 @@
 import type { TabStop } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowAlign } from '../flow-document.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
-import { boxState } from '../package/symbol-fonts.ts';
+import { boxState, bulletSign } from '../package/symbol-fonts.ts';
 import { FORMAT_BY_SIGN, numberText } from './number-text.ts';
 
 /** On when present, unless its value says otherwise. */
@@ -20,6 +20,8 @@ export interface TextLook {
   /** Word neither shows nor prints it. */
   hidden?: boolean;
   white?: boolean;
+  /** Letters of some fonts are signs. Empty for the fonts of the whole document. */
+  font?: string;
 }
 
 const isWhite = (color: Element | undefined): boolean =>
@@ -42,6 +44,9 @@ export function readLook(properties: Element | undefined): TextLook {
   }
   const color = child(properties, 'w:color');
   if (color) look.white = isWhite(color);
+  const fonts = child(properties, 'w:rFonts');
+  const font = attribute(fonts, 'w:ascii') ?? attribute(fonts, 'w:hAnsi');
+  if (font !== undefined || attribute(fonts, 'w:asciiTheme') !== undefined) look.font = font ?? '';
   // One line or two: Word writes both entries when one takes the other's place.
   const lines = [child(properties, 'w:strike'), child(properties, 'w:dstrike')].filter((element) => element);
   if (lines.length > 0) look.strike = lines.some(isOn);
@@ -99,8 +104,8 @@ interface NumberingLevel {
   /** "%1.%2" stands for the numbers of the first two levels. */
   text: string;
   start: number;
-  /** The bullet is a box, ticked or not. */
-  done?: boolean;
+  /** What stands for the bullet. */
+  bullet: string;
   /** Shows the numbers of all levels as digits: "1.2" below "Artikel I". */
   digits: boolean;
   /** Begins anew only below items of this many outer levels. */
@@ -125,8 +130,6 @@ export interface ListLabel {
   /** The bullet is a box, ticked or not. */
   done?: boolean;
 }
-
-const bulletOf = (done: boolean | undefined) => (done === undefined ? { text: '•' } : { text: done ? '☒' : '☐', done });
 
 export interface DocxStyles {
   paragraph(styleId: string): ParagraphStyle;
@@ -197,7 +200,7 @@ function readLevels(element: Element): NumberingLevel[] {
       format: numberFormat(level),
       text: attribute(child(level, 'w:lvlText'), 'w:val') ?? `%${depth + 1}.`,
       start: Number.parseInt(attribute(child(level, 'w:start'), 'w:val') ?? '1', 10) || 0,
-      done: boxState(attribute(child(level, 'w:lvlText'), 'w:val') ?? '', bulletFont(level)),
+      bullet: bulletSign(attribute(child(level, 'w:lvlText'), 'w:val') ?? '', bulletFont(level)),
       digits: isOn(child(level, 'w:isLgl')),
       restartsBelow: Number(attribute(child(level, 'w:lvlRestart'), 'w:val') ?? depth),
       style: attribute(child(level, 'w:pStyle'), 'w:val'),
@@ -280,7 +283,10 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
       }
       // The second paragraph of an item, as some writers make it.
       if (level.format === 'bullet' && /^\s+$/.test(level.text)) return undefined;
-      if (level.format === 'bullet') return { ordered: false, number: 1, ...bulletOf(level.done) };
+      if (level.format === 'bullet') {
+        const done = boxState(level.bullet);
+        return { ordered: false, number: 1, text: level.bullet, ...(done !== undefined && { done }) };
+      }
       const text = level.text.replace(/%(\d)/g, (_, digit) => {
         const at = Number(digit) - 1;
         const other = numbering.levels[at];

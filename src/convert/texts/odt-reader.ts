@@ -32,7 +32,7 @@ import {
   textOf,
   type XmlName,
 } from '../package/office-package.ts';
-import { withTypedSigns } from '../package/symbol-fonts.ts';
+import { boxState, withTypedSigns } from '../package/symbol-fonts.ts';
 import { type NumberFormats, readNumberFormats, withMinus } from '../package/unmarked-minus.ts';
 import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
@@ -109,7 +109,7 @@ function labelledLines(list: FlowList, aside: FlowBlock[]): FlowRun[][] {
   return list.items.flatMap((runs, at) => {
     aside.push(...(list.pictures?.[at] ?? []));
     const done = list.done?.[at];
-    const bullet = done === undefined ? '•' : done ? '☒' : '☐';
+    const bullet = done === undefined ? (list.labels?.[at] ?? '•') : done ? '☒' : '☐';
     const label = list.ordered ? (list.labels?.[at] ?? `${(list.start ?? 1) + at}.`) : bullet;
     const text = label && runs.length > 0 ? `${label} ` : label;
     const nested = list.nested?.[at];
@@ -327,7 +327,10 @@ class OdtReader {
         list.labels ??= [];
         list.labels[at] = label;
       }
-      const done = this.styles.boxes.get(place.style)?.[place.depth];
+      const bullet = this.styles.bullets.get(place.style)?.[place.depth] ?? '•';
+      const done = boxState(bullet);
+      if (!ordered && done === undefined && bullet !== '•' && runs.length > 0)
+        list.labels = atItem(list.labels, at, bullet);
       if (done !== undefined && runs.length > 0) list.done = atItem(list.done, at, done);
       if (inner.length > 0) list.nested = atItem(list.nested, at, inner.reduce(appendList));
     }
