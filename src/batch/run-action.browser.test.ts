@@ -75,6 +75,16 @@ test('each step works on what the one before left, and the input stays as it is'
   expect(numberedTwice.notes.join()).toContain('Eine Seite hatte schon Kopf- oder Fußzeilen von Parvela.');
 });
 
+test('page numbers over the footer of a letter are named', async () => {
+  const bank = await letter((doc) =>
+    doc.getPage(1).drawText('IBAN DE89 3704 0044 0532 0130 00', { x: 220, y: 30, size: 8 }),
+  );
+  const numbers = { id: 'pageNumbers' } as const;
+  expect((await run(bank, numbers)).notes).toEqual(['Die Seitenzahlen stehen über anderem Text, zuerst auf Seite 2.']);
+  expect((await run(await letter(), numbers)).notes).toEqual([]);
+  expect((await run(bank, { ...numbers, text: ' ' })).notes).toEqual([]);
+});
+
 test('pages that were named before others went are those of the original', async () => {
   const ocr: typeof context.ocr = async (bytes, note) => {
     note('Nicht lesbar: Seite 1.');

@@ -8,6 +8,7 @@ import { readConformanceClaims } from '../checks/conformance-claims.ts';
 import { isDynamicXfa } from '../checks/pdfa/fixed-looks.ts';
 import { assessPdfA, makePdfA } from '../checks/pdfa/make-pdfa.ts';
 import { saveWithTrueClaims } from '../checks/true-claims.ts';
+import { type EdgeTexts, findCoveredPage } from '../editing/marks/covered-text.ts';
 import { stampHeaderFooter, stampWatermark } from '../editing/marks/page-marks.ts';
 import { compressDocument } from '../pages/compress/compress-document.ts';
 import { BATCH_COMPRESSION_LEVELS } from '../pages/compress/compression-levels.ts';
@@ -79,6 +80,16 @@ const filesOnPages = (doc: PDFDocument) =>
 
 const NO_TEXTS = { left: '', center: '', right: '' };
 
+/** Bank details in the footer of a letter, for one, can't be read below a number. */
+async function noteCoveredText(context: BatchContext, bytes: Uint8Array, look: EdgeTexts, note: Note): Promise<void> {
+  const { signal = new AbortController().signal } = context;
+  // Placeholders are longer than their numbers.
+  const center = look.footer.center.replace(/\{seiten?\}/g, '10');
+  const texts = { ...look, footer: { ...look.footer, center } };
+  const covered = await withRenderDocument(context, bytes, (proxy) => findCoveredPage(proxy, texts, signal));
+  if (covered !== undefined) note(`Die Seitenzahlen stehen über anderem Text, zuerst auf Seite ${covered + 1}.`);
+}
+
 export const STEP_WORK: Record<StepId, StepWork> = {
   async ocr(bytes, _options, { ocr }, _fileName, note) {
     if (!ocr) throw new Error('Texterkennung steht hier nicht zur Verfügung.');
@@ -102,25 +113,22 @@ export const STEP_WORK: Record<StepId, StepWork> = {
   links: (bytes, _, context, _fileName, note) =>
     changeWhereFound(context, bytes, note, addressesOfDocument, addAutoLinks),
 
-  pageNumbers: (bytes, { text = PAGE_NUMBER_TEXT }, { date }, fileName, note) =>
-    modifyPages(bytes, note, (doc) => {
+  async pageNumbers(bytes, { text = PAGE_NUMBER_TEXT }, context, fileName, note) {
+    const look = { header: NO_TEXTS, footer: { ...NO_TEXTS, center: text }, size: 9, margin: 28 };
+    let marked = 0;
+    const numbered = await modifyPages(bytes, note, (doc) => {
       // They stay, as they may say more than a number; two numbers over each other can't be read.
-      const marked = text.trim() ? countStampedPages(doc).HeaderFooter : 0;
+      marked = text.trim() ? countStampedPages(doc).HeaderFooter : 0;
       if (marked > 0) {
         const pages = marked === 1 ? 'Eine Seite hatte' : `${marked} Seiten hatten`;
         note(`${pages} schon Kopf- oder Fußzeilen von Parvela. Die neuen Seitenzahlen können darüber stehen.`);
       }
-      return stampHeaderFooter(doc, {
-        header: NO_TEXTS,
-        footer: { ...NO_TEXTS, center: text },
-        size: 9,
-        margin: 28,
-        color: [0.35, 0.4, 0.48],
-        startNumber: 1,
-        date,
-        fileName,
-      });
-    }),
+      const numbering = { color: [0.35, 0.4, 0.48], startNumber: 1, date: context.date, fileName } as const;
+      return stampHeaderFooter(doc, { ...look, ...numbering });
+    });
+    if (marked === 0) await noteCoveredText(context, bytes, look, note);
+    return numbered;
+  },
 
   watermark: (bytes, { text = WATERMARK_TEXT }, _context, _fileName, note) =>
     modifyPages(bytes, note, (doc) => {
