@@ -33,6 +33,13 @@ test.each([
   ],
   ['PKW\nGröße', [['PKW'], ['Größe']]],
   [
+    'Kunde;Police\n="0815";"=""007"""',
+    [
+      ['Kunde', 'Police'],
+      ['0815', '007'],
+    ],
+  ],
+  [
     'sep=;\r\nOrt, Land;PLZ\r\nUlm;89073',
     [
       ['Ort, Land', 'PLZ'],

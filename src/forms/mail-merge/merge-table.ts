@@ -183,6 +183,9 @@ function readMergeXlsx(bytes: Uint8Array, { onEmpty, onHidden, onOtherSheet }: T
   });
 }
 
+/** `="00123"`: so portals write numbers into a CSV from which Excel must not take the zeros. */
+const TEXT_FORMULA = /^="([^"]*)"$/;
+
 /** The header first. All rows are equally long, their cells trimmed; blank rows are left out. */
 export function readMergeTable(bytes: Uint8Array, notes: TableNotes = {}): string[][] {
   const isWorkbook = bytes[0] === 0x50 && bytes[1] === 0x4b && bytes[2] < 0x09;
@@ -192,7 +195,8 @@ export function readMergeTable(bytes: Uint8Array, notes: TableNotes = {}): strin
     throw new MergeTableError('Die Tabelle braucht eine Kopfzeile und mindestens eine Zeile mit Daten.');
   }
   const length = rows.reduce((most, row) => Math.max(most, row.length), 0);
-  return rows.map((row) => Array.from({ length }, (_, column) => withoutGuard(row[column]?.trim() ?? '')));
+  const plain = (cell = '') => withoutGuard(TEXT_FORMULA.exec(cell.trim())?.[1] ?? cell.trim());
+  return rows.map((row) => Array.from({ length }, (_, column) => plain(row[column])));
 }
 
 const TOTAL_LABEL =
