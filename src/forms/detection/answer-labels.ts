@@ -11,6 +11,9 @@ const [TO_ANSWER, TO_QUESTION] = [20, 24];
 /** Without their question, a column "ja" that says "nein" tells nobody anything. */
 const [YES, NO] = [/^(ja|yes)\P{L}*$/iu, /^(nein|no)\P{L}*$/iu];
 
+/** "nein, wenn ja, seit ____" and "ja (bitte angeben)": the box stands for the first word. */
+const FIRST_WORD = /^(ja|nein|yes|no)(?=\s*[,;:(–-])/iu;
+
 const isBetween = (y: number, [, y1, , y2]: Rect) => y1 < y && y < y2;
 const isOnRow = (a: Rect, b: Rect) => isBetween((a[1] + a[3]) / 2, b) || isBetween((b[1] + b[3]) / 2, a);
 
@@ -35,12 +38,11 @@ export function labelTicks(
 ): Map<Rect, string | undefined> {
   const ticks = boxes.map(({ rect }) => rect);
   const besides = (tick: Rect) => others.filter((other) => other !== tick);
-  const answers = new Map(
-    boxes.map(({ rect, answer }) => [
-      rect,
-      answer ?? findLabel(labels, rect, { preferRight: true, others: besides(rect) }),
-    ]),
-  );
+  const answerOf = (rect: Rect) => {
+    const label = findLabel(labels, rect, { preferRight: true, others: besides(rect) });
+    return FIRST_WORD.exec(label ?? '')?.[0] ?? label;
+  };
+  const answers = new Map(boxes.map(({ rect, answer }) => [rect, answer ?? answerOf(rect)]));
   const counts = new Map<string | undefined, number>();
   for (const answer of answers.values()) counts.set(answer, (counts.get(answer) ?? 0) + 1);
   const isAnswer = ({ rect }: LabelSpan) =>

@@ -53,9 +53,13 @@ export function kindOfHeight(height: number): 'text' | 'multiline' {
 }
 
 function textOf(words: readonly WordBox[]): string | undefined {
+  // Some programs draw words twice to make them bold.
+  const isAgain = (word: WordBox, index: number, all: readonly WordBox[]) =>
+    all[index - 1]?.str === word.str && Math.abs(all[index - 1].x1 - word.x1) < 0.2 * word.size;
   const text = words
     .filter(({ str }) => str !== UNREAD)
     .sort(readingOrder)
+    .filter((word, index, all) => !isAgain(word, index, all))
     .reduce((line, word, index, all) => {
       const before = all[index - 1];
       if (before && before.baseline - word.baseline > 0.5 * word.size) return joinLines(line.trim(), word.str.trim());
@@ -159,11 +163,16 @@ function namesOfPlaces(
     const head = wordy.find(isHeadRow) ?? wordy.at(-1) ?? named.at(-1);
     return head && names.get(head);
   };
+  const nameBelow = (cell: Box) => {
+    const below = table.find((other) => isAbove(cell, other));
+    return below && isNear(below.x1, cell.x1) && isNear(below.x2, cell.x2) ? names.get(below) : undefined;
+  };
   const rowOf = new Map([...places].map((cell) => [cell, rowName(cell)]));
   const sharers = (row: Box) => [...rowOf.values()].filter((other) => other === row).length;
   return (cell) => {
     const [row, column] = [rowOf.get(cell), columnName(cell)];
-    if (!row) return column;
+    // Where people sign, the names stand below the places.
+    if (!row) return column ?? nameBelow(cell);
     return column && sharers(row) > 1 ? joinNames(names.get(row)!, column) : names.get(row);
   };
 }

@@ -325,6 +325,60 @@ describe('detectFields', () => {
       'text vorname Rahmen 51 501 249 519',
     ],
     [
+      'rows of lines with their names below them, and rows with their names above',
+      '',
+      [
+        formText('Anrede: ☐ Frau ☐ Herr', 50, 720),
+        ...[700, 660].flatMap((y) => [50, 300].map((x) => formText('_'.repeat(36), x, y))),
+        ...['Name', 'Vorname', 'Straße', 'Wohnort'].map((name, index) =>
+          formText(name, index % 2 ? 300 : 50, index < 2 ? 683 : 643, 8),
+        ),
+        ...['Kind', 'geboren', 'Schule', 'Klasse'].map((name, index) =>
+          formText(name, index % 2 ? 300 : 50, index < 2 ? 516 : 486),
+        ),
+        ...[501, 471].flatMap((y) => [50, 300].map((x) => formText('_'.repeat(36), x, y))),
+        formText('Betreuung bis:', 50, 456),
+      ],
+      'checkbox frau Kästchen; checkbox herr Kästchen; text name Unterstriche; text vorname Unterstriche; text strasse Unterstriche; text wohnort Unterstriche; text kind Unterstriche; text geboren Unterstriche; text schule Unterstriche; text klasse Unterstriche',
+    ],
+    [
+      'the free cells of a table without upright lines, whose rows are drawn cell by cell',
+      `${[560, 540, 520, 500].map((y) => `50 ${y} 150 0.7 re 200 ${y} 150 0.7 re 350 ${y} 150 0.7 re`).join(' ')} f`,
+      ['Zähler', 'Neuer Stand', 'Datum']
+        .map((head, column) => formText(head, 54 + 150 * column, 565))
+        .concat(['Strom', 'Gas', 'Wasser'].map((row, index) => formText(row, 54, 546 - 20 * index))),
+      'text strom_neuer_stand Rahmen; date strom_datum Rahmen; text gas_neuer_stand Rahmen; date gas_datum Rahmen; text wasser_neuer_stand Rahmen; date wasser_datum Rahmen',
+    ],
+    [
+      'boxes made of strokes, dots behind a number, and none that lead to an amount',
+      '',
+      [
+        formText('IBAN: |__|__|__|__|__|__|__|__|', 50, 500),
+        formText('Abholen dürfen:', 50, 480),
+        formText('1. ........................', 50, 466),
+        formText('Verbrauch ........................ 3.412 kWh', 50, 440),
+      ],
+      'text iban Unterstriche; text abholen_durfen Punktlinie 69',
+    ],
+    [
+      'a number named by the word behind it, and "nein" before words of the next place',
+      '',
+      [
+        formText('vom ________ bis ________ = ______ Arbeitstage', 50, 500),
+        formText('Schulden? ☐ ja ☐ nein, wenn ja, wie hoch: ________', 50, 400),
+      ],
+      'text vom Unterstriche; text bis Unterstriche; text arbeitstage Unterstriche; text nein_wenn_ja_wie_hoch Unterstriche; checkbox schulden_ja Kästchen; checkbox schulden_nein Kästchen',
+    ],
+    [
+      'captions of two lines below the lines where people sign',
+      '50 500 m 130 500 l 150 500 m 230 500 l S',
+      [50, 150].flatMap((x, index) => [
+        formText('Unterschrift', x, 490, 8),
+        formText(['Vermieterinnen', 'Mieterinnen'][index], x, 481, 8),
+      ]),
+      'signature unterschrift_vermieterinnen Schreiblinie; signature unterschrift_mieterinnen Schreiblinie',
+    ],
+    [
       'places in rows and columns without lines around them',
       [500, 470]
         .map((y) => `150 ${y} 100 20 re 260 ${y} 100 20 re`)

@@ -9,6 +9,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import { LONGEST_NAME, uniqueFieldName } from '../fields/field-names.ts';
 import { labelTicks } from './answer-labels.ts';
+import { nameLineRows } from './caption-rows.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { findCombLines } from './comb-lines.ts';
 import {
@@ -21,6 +22,7 @@ import {
   GROUPED_RUN,
   kindFromLabel,
   TICK_SIGN,
+  wholeLabel,
 } from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
 import { letterBounds } from './letter-bounds.ts';
@@ -67,7 +69,10 @@ const MOST_FIELDS = 1000;
 const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punktlinie'];
 /** Boxes that an office fills in itself. */
 const FOR_OTHERS = /nicht (ausfüllen|beschriften|beschreiben)|bitte frei ?lassen|do not (use|write)/i;
-const FILLED_LINE = new RegExp(`${DATE_RUN.source}|${GROUPED_RUN.source}|${/_{5,}|(?:\. ?){8,}|…{4,}/.source}`, 'g');
+const FILLED_LINE = new RegExp(
+  `${DATE_RUN.source}|${GROUPED_RUN.source}|${/_{5,}|(?!(?<=\d)\. )(?:\. ?){8,}|…{4,}/.source}`,
+  'g',
+);
 /** "Uhrzeit: __:__", "Im Jahr 20__" and "Klasse: ___". Names in programs have underscores beside their letters. */
 const TIME_RUN = /(?<!_)_{2,4} ?: ?_{2,4}(?!_)/;
 const YEAR_RUN = /(?<=(?<![p{L}\d])(?:19|20))__(?!_)/;
@@ -166,6 +171,12 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
   const isUnnamedTick = ({ kind, label }: Candidate) => kind === 'checkbox' && !label;
   const rects = places.map(({ rect }) => rect);
   const tickLabels = labelTicks(labels, places.filter(isUnnamedTick), rects);
+  const isOpenLine = ({ reason, letters, label }: Candidate) => LINES.includes(reason) && !letters && !label;
+  const lineNames = nameLineRows(
+    labels,
+    places.filter(isOpenLine).map(({ rect }) => rect),
+    rects,
+  );
   const finds: Find[] = [];
   for (const place of places) {
     const { rect, reason, letters, datePart } = place;
@@ -177,10 +188,12 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
     const ofGrid = reason === 'Rahmen' && !letters ? findGridLabel(labels, rect, otherRects) : undefined;
     const ofTick = isUnnamedTick(place);
     const ofDate = datePart ? finds.at(-1)?.label : undefined;
+    const ofRow = lineNames.get(rect);
     const label =
       place.label ||
       ofDate ||
       ofGrid ||
+      (ofRow && wholeLabel(labels, ofRow, rect, false, otherRects)) ||
       (ofTick ? tickLabels.get(rect) : findLabel(letters ? labelsOfBoxes : labels, rect, hints));
     if (label && FOR_OTHERS.test(label)) continue;
     // The format of a date needs its points.
@@ -327,7 +340,7 @@ function filledLinesIn(text: string): FilledLine[] {
 function findFilledLines({ items, runs }: FormPage): Candidate[] {
   const leadsToNumber = (item: PageTextItem, end: number) => {
     const behind = item.str.slice(end).trim() || textBehind(item, items);
-    return /^([ivxlc]+|[-–]?\d[\d.,]*\s*(€|EUR|%)?|[^\p{L}\p{Sc}\p{P}%]{1,4})$/iu.test(behind);
+    return /^([ivxlc]+|[-–]?\d[\d.,]*\s*(€|EUR|%|\p{L}{1,3}[²³]?)?|[^\p{L}\p{Sc}\p{P}%]{1,4})$/iu.test(behind);
   };
   return items.flatMap((item) =>
     filledLinesIn(item.str ?? '').flatMap(({ index, fill, datePart }): Candidate[] => {

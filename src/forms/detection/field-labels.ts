@@ -19,16 +19,16 @@ export interface LabelSpan {
 }
 
 /** What is printed to be written on. */
-const FILL_RUN = /_{3,}|(?:\. ?){8,}|…{4,}/;
-/** "__ ____ ____ ____ ____ __" for an account number, and "_ _ _ _ _ _": one place for all of it. */
-export const GROUPED_RUN = /_{1,4}(?: {1,3}(?:\| {0,2})?_{1,4}(?!_)){4,}/;
+const FILL_RUN = /_{3,}|(?!(?<=\d)\. )(?:\. ?){8,}|…{4,}/;
+/** "__ ____ ____ ____ ____ __" for an account number, "_ _ _ _ _ _" and "|__|__|__|__|__|": one place for all of it. */
+export const GROUPED_RUN = /_{1,4}(?:(?: {1,3}(?:\| {0,2})?|\|)_{1,4}(?!_)){4,}/;
 /** "____.____.________" and "__.__.20__": a place for the day, one for the month and one for the year. */
 export const DATE_RUN = /_{2,} ?[./] ?_{2,} ?[./] ?(?:19|20)?_{2,}/;
 /** Empty boxes and circles as text, also as the symbol fonts of word processors name them, and "( )" and "[ ]". */
-export const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]|(?<![\p{L}\d])(?:\(\s{1,4}\)|\[\s{1,4}\])/gu;
+export const TICK_SIGN = /[\u{20dd}□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]|(?<![\p{L}\d])(?:\(\s{1,4}\)|\[\s{1,4}\])/gu;
 /** Ends what names one place, and begins what names the next. So do many blanks. */
 const PLACE = new RegExp(
-  `(?:${DATE_RUN.source}|${GROUPED_RUN.source}|${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…]*`,
+  `(?:${DATE_RUN.source}|${GROUPED_RUN.source}|${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…|]*`,
   'gu',
 );
 
@@ -41,7 +41,7 @@ const NARROWEST_BLANK = 0.12;
 export function cleanLabel(text: string): string {
   return (
     text
-      .replace(/(?<![:_.\s])[:_.\s]+$/, '')
+      .replace(/(?<![:_.|\s])[:_.|\s]+$/, '')
       .replace(/^[\s,;:.)]+/, '')
       .replace(/^\([^)]*\),\s*/, '')
       // "(Klasse ____)", and "____ € Fällig am ____".
@@ -153,6 +153,14 @@ export function wholeLabel(
   /** All lines beside a place belong to it. */
   const isBeside = ({ rect: [x1, y1, x2, y2] }: LabelSpan) =>
     isTick ? x1 >= place[2] - 2 : x2 <= place[0] + 2 && place[1] < (y1 + y2) / 2 && (y1 + y2) / 2 < place[3];
+  const isUnder = ({ rect }: LabelSpan) =>
+    rect[3] <= place[1] + 2 && rect[0] >= place[0] - 4 && rect[2] <= place[2] + 4;
+  /** The next word had no room behind the caption below a line to sign on. */
+  const isWrapped = (upper: LabelSpan, lower: LabelSpan) => {
+    const firstWord = lower.text.split(' ')[0].length / lower.text.length;
+    const needed = upper.rect[2] + firstWord * (lower.rect[2] - lower.rect[0]);
+    return !isTick && /^\p{L}/u.test(lower.text) && isUnder(upper) && isUnder(lower) && needed > place[2];
+  };
   const goesOn = (upper: LabelSpan, lower: LabelSpan) => {
     const [a, b] = [upper.rect, lower.rect];
     const height = Math.min(a[3] - a[1], b[3] - b[1]);
@@ -165,7 +173,10 @@ export function wholeLabel(
       Math.abs(a[3] - a[1] - (b[3] - b[1])) < 0.25 * height &&
       gap > -0.5 * height &&
       gap < CAPTION_GAP * height &&
-      (CONTINUES.test(lower.text) || GOES_ON.test(upper.ending ?? upper.text) || (isBeside(upper) && isBeside(lower)))
+      (CONTINUES.test(lower.text) ||
+        GOES_ON.test(upper.ending ?? upper.text) ||
+        (isBeside(upper) && isBeside(lower)) ||
+        isWrapped(upper, lower))
     );
   };
   const withComma = ({ ending = '' }: LabelSpan, text: string) => (/,$/.test(ending) ? `${text},` : text);
@@ -206,6 +217,7 @@ export function findLabel(labels: readonly LabelSpan[], place: Rect, hints: Labe
 /** Stands below the line that is signed on. */
 const SIGNING = /^(ort|datum|unterschrift)(?!\p{L})/iu;
 
+const OPERATOR = /^[=+/–-]$/;
 const isWordy = ({ text }: LabelSpan) => /\p{L}{2}/u.test(text);
 /** In points: the nearest words to the left name a place, before and after those above it are asked. */
 const [NEAR_LEFT, FAR_LEFT] = [160, 320];
@@ -276,6 +288,8 @@ function findNearest(
     );
   const isBehindTick = (rect: Rect) => isBehindOther(rect, 22);
   const isSigned = below && SIGNING.test(below.text) && !isBeforeOther(below.rect);
+  /** "from ____ to ____ = ____ days" */
+  if (right && nearest && OPERATOR.test(nearest.text) && right.rect[0] - x2 < 12 && isWordy(right)) return right;
   /** Several lines may share the words before the first: "3 × ____ = ____". */
   const sharedLeft = () =>
     smallest(

@@ -20,6 +20,7 @@ import { gridCells, TALLEST_FIELD, TALLEST_WIDE_FIELD } from '../../pdf/text/tab
 import { joinDots } from './dotted-lines.ts';
 import type { FormRun } from './letter-bounds.ts';
 import { findPaintedPlaces } from './painted-places.ts';
+import { sidesOfRows } from './row-parts.ts';
 import { findTallColumns, TALLEST_COLUMN } from './tall-columns.ts';
 import { joinBrackets, withRings } from './tick-signs.ts';
 import { centreIn, isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
@@ -146,7 +147,14 @@ export function readFormPage(
   };
   const [x1, y1, x2, y2] = cropRect(page);
   const visible = turnBox({ x1, y1, x2, y2 }, turn);
-  const rulings = { ...rulingsOf(outlines), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
+  const drawnLines = rulingsOf(outlines);
+  const sides = sidesOfRows(outlines, drawnLines.vertical, words);
+  const rulings = {
+    horizontal: [...drawnLines.horizontal, ...sides.horizontal],
+    vertical: [...drawnLines.vertical, ...sides.vertical],
+    width: visible.x2 - visible.x1,
+    height: visible.y2 - visible.y1,
+  };
   const all = formCells(rulings, TALLEST_COLUMN);
   const cells = [...all.filter(({ y1, y2 }) => y2 - y1 <= TALLEST_FIELD), ...findTallColumns(all, words)];
   const isForm = cells.length <= MOST_CELLS && !isSquaredPaper(cells, words);

@@ -329,6 +329,12 @@ describe('findSlots', () => {
       ],
       ['gap Miete leer left 86 194', 'gap Strom leer left 86 194'],
     ],
+    [
+      'a colon with a short line behind it',
+      '96 498 m 150 498 l S',
+      [formText('Einzug:', 50, 500, 10, 38)],
+      ['line Einzug leer left 96 150'],
+    ],
     ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
     ['a colon with an entry a little lower behind', '', [formText('Name:', 50, 500), formText('Ute', 90, 495)], []],
     ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],

@@ -40,13 +40,16 @@ function isInWay({ x2, baseline, size }: WordBox, other: WordBox): boolean {
 /** In points: choices stand this close behind their question. */
 const CHOICE_REACH = 120;
 
-/** "Bemerkungen:" above a frame and "Anrede:" before tick boxes leave no gap to write in. */
+/** "Bemerkungen:" above a frame, "Anrede:" before tick boxes and "Datum:" before a line leave no gap to write in. */
 function hasPlaceOfItsOwn({ x1, x2, baseline, size }: WordBox, gapEnd: number, slots: readonly Slot[]): boolean {
   return slots.some((slot) => {
     if (slot.kind === 'check') {
       const isOnLine = slot.y1 < baseline + 0.4 * size && slot.y2 > baseline + 0.3 * size;
       return isOnLine && slot.x1 >= x2 && slot.x1 <= gapEnd + 12 && slot.x1 - x2 < CHOICE_REACH;
     }
+    // However short: Tab would lead from a date on its line to the room around it, and over what was written.
+    const isOnLine = slot.y1 < baseline + 0.4 * size && slot.y2 > baseline + 0.3 * size;
+    if (isOnLine && (slot.kind === 'line' || slot.kind === 'box') && slot.x1 >= x2 - 2 && slot.x1 < gapEnd) return true;
     const isRightBelow = slot.y2 < baseline + 1 && slot.y2 > baseline - 1.8 * size && Math.abs(slot.x1 - x1) < 8;
     return isRightBelow && !slot.filled && slot.kind !== 'gap';
   });
