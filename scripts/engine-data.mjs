@@ -14,6 +14,7 @@ import { withoutHiddenBlanks, withSpacedWords } from './engine-blanks.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withFramedTexts } from './engine-callouts.mjs';
 import { withNamedComments } from './engine-comments.mjs';
+import { withoutStruckLetters } from './engine-doubles.mjs';
 import {
   withBuiltInCodes,
   withFullTables,
@@ -99,7 +100,9 @@ function copyRenderingData() {
   const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(
-      withShortRequests(withUnnamedParts(withLateLetters(withSpacedWords(withoutHiddenBlanks(opened))))),
+      withShortRequests(
+        withUnnamedParts(withLateLetters(withSpacedWords(withoutHiddenBlanks(withoutStruckLetters(opened))))),
+      ),
     ),
   );
   replaceFile(join(target, WORD_LIST), words);

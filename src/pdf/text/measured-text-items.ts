@@ -130,6 +130,10 @@ const within = ([x1, y1, x2, y2]: Rect, [x, y]: Point): Point => [
   Math.max(y1, Math.min(y, y2)),
 ];
 
+/** Some programs draw each bold letter twice, a little apart. */
+const isStruckAgain = ({ text, start: [x, y], end }: DrawnGlyph, next: string, [nextX, nextY]: Point) =>
+  text === next && Math.hypot(nextX - x, nextY - y) < 0.25 * Math.hypot(end[0] - x, end[1] - y);
+
 /** Walks through the engine's drawing operations and gives every glyph that is not a blank, in drawing order. */
 function drawnGlyphs(
   operators: readonly number[],
@@ -189,7 +193,10 @@ function drawnGlyphs(
       const isHidden = state.renderMode === HIDDEN;
       const last = glyphs.at(-1);
       const clip = withInk ? state.clip : undefined;
-      if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden, ink, clip });
+      if (last && isStruckAgain(last, glyph.unicode, start)) {
+        // The engine reports one letter, and whoever hits it has to hit both.
+        if (last.ink && ink) last.ink = [...last.ink, ...ink];
+      } else if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden, ink, clip });
       else if (last && !glyph.unicode) {
         // A mark of the letter before it.
         if (last.ink && ink) last.ink = [...last.ink, ...ink];
