@@ -27,3 +27,21 @@ test.each([
   const { text } = indexTextItems(withoutGaps(around('Steffi Berg 14.03.1985', radius, spacing)));
   expect(text.trim()).toBe('Steffi\nBerg\n14.03.1985');
 });
+
+test('a word whose letters are all turned by the same angle is whole, however narrow one is', () => {
+  const letters = Array.from('STADT KRUMBIEGEL', (str, at): PageTextItem => {
+    const width = str === 'I' ? 3 : 8;
+    const [cos, sin] = [Math.cos(1 - at * 0.14), Math.sin(1 - at * 0.14)];
+    const transform = [
+      10 * cos,
+      10 * sin,
+      -10 * sin,
+      10 * cos,
+      -90 * sin - (cos * width) / 2,
+      90 * cos - (sin * width) / 2,
+    ];
+    return { str, width, height: 10, transform, fontName: 'a', hasEOL: true };
+  });
+  const { text } = indexTextItems(withoutGaps(letters.filter(({ str }) => str !== ' ')));
+  expect(text.trim()).toBe('STADT\nKRUMBIEGEL');
+});

@@ -89,18 +89,38 @@ function gapInBend({ str, transform: [a, b, , , x, y], width }: PageTextItem, ne
   return turn > least && gap < widest ? gap : undefined;
 }
 
+function stepBetween(item: PageTextItem, next: PageTextItem): number {
+  const [[x, y], [nextX, nextY]] = [letterAt('last', item), letterAt('first', next)];
+  return Math.hypot(nextX - x, nextY - y);
+}
+
+/** As a share of the usual one. */
+const WIDEST_EVEN_STEP = 1.4;
+
+/**
+ * Programs that make stamps turn each letter by the same angle, so that much room is left beside an "I". Undefined where
+ * the steps go by the widths of the letters.
+ */
+function evenStepOf(steps: readonly number[]): number | undefined {
+  const usual = steps.toSorted((one, other) => one - other)[steps.length >> 1];
+  const even = steps.filter((step) => Math.abs(step - usual) < 0.03 * usual);
+  return steps.length >= SHORTEST_COMB && even.length > 0.7 * steps.length ? usual : undefined;
+}
+
 /**
  * Whether a line ends behind an item of a text that runs along a curve, as around a stamp. The engine ends one behind each
  * letter, or none at all where the curve is flat. Here they stand between the words, as such a text often has no blanks.
  */
 function endsInBends(items: readonly PageTextItem[]): Map<PageTextItem, boolean> {
   const endsLine = new Map<PageTextItem, boolean>();
-  let run: { last: PageTextItem; ends: PageTextItem[]; gap: number }[] = [];
+  let run: { last: PageTextItem; ends: PageTextItem[]; gap: number; step: number }[] = [];
   const closeRun = () => {
     const gaps = run.map(({ gap }) => gap).sort((one, other) => one - other);
     const widest = gaps.length < SHORTEST_COMB ? WIDEST_BEND : gaps[gaps.length >> 1] + NARROWEST_BLANK;
-    for (const { last, ends, gap } of run) {
-      if (gap < widest) for (const end of ends) endsLine.set(end, false);
+    const evenStep = evenStepOf(run.map(({ step }) => step));
+    for (const { last, ends, gap, step } of run) {
+      const isInWord = evenStep ? step < WIDEST_EVEN_STEP * evenStep : gap < widest;
+      if (isInWord) for (const end of ends) endsLine.set(end, false);
       else if (ends.length === 0 && gaps.length >= SHORTEST_COMB) endsLine.set(last, true);
     }
     run = [];
@@ -111,7 +131,7 @@ function endsInBends(items: readonly PageTextItem[]): Map<PageTextItem, boolean>
     // Where the font changes, as for a ligature, the line may end with an empty item.
     if (item.str) {
       const gap = last && gapInBend(last, item);
-      if (last && gap !== undefined) run.push({ last, ends, gap });
+      if (last && gap !== undefined) run.push({ last, ends, gap, step: stepBetween(last, item) });
       else if (ends.length > 0) closeRun();
       [last, ends] = [item, []];
     }
