@@ -56,3 +56,14 @@ test('a list in typewriter letters keeps phone numbers whole, and rows that only
     'Di 09.',
   ]);
 });
+
+test('the lines of a program keep their remarks whole, with the sign before them', () => {
+  const rows = read([
+    'st sp[16], 0    // store false to the stack',
+    'v3 := ld v0[4]  // load the class word',
+    'v4 := and v3, 4 // mask out the tag',
+    'v5 := eq v4, 12 // test for an array',
+    'xf v5, 1        // side exit without one',
+  ]);
+  expect(rows?.[3]).toEqual(['v5 := eq v4, 12', '// test for an array']);
+});

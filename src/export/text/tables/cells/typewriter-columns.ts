@@ -68,6 +68,10 @@ function blanksOf(rows: readonly GridRow[]): [start: number, end: number][] {
 
 const areSame = (places: readonly number[]) => places.every((place) => place === places[0]);
 
+/** Apart from a long text that reaches over its column. */
+const areSigns = (cells: readonly GridRow[]) =>
+  cells.filter((cell) => cell.some(({ text }) => /[\p{L}\d]/u.test(text))).length <= 0.2 * cells.length;
+
 /** The blanks that part columns: a single one also where the texts beside it stand as those of two columns do. */
 function seamsOf(names: readonly GridRow[], rows: readonly GridRow[]): [start: number, end: number][] {
   const count = (isThere: (word: GridWord) => boolean) => rows.filter((row) => row.some(isThere)).length;
@@ -88,6 +92,8 @@ function seamsOf(names: readonly GridRow[], rows: readonly GridRow[]): [start: n
     };
     if (names.some((row) => row.some((word) => word.start < end && word.end > start))) return false;
     const sides = rows.flatMap(sidesOf);
+    // As the "//" in lines of a program, which belongs to the words behind it.
+    if (areSigns(sides.map(({ before }) => before)) || areSigns(sides.map(({ behind }) => behind))) return false;
     // A sign alone names no column.
     const named = names.flatMap(sidesOf).filter(({ behind: [{ text }] }) => !/^[€$£]$/.test(text));
     const isNamedApart = named.some(({ before, behind }) => behind[0].start - before[before.length - 1].end > 1);
