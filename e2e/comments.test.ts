@@ -201,6 +201,27 @@ test('the pen draws within an earlier drawing, which stays where it is, and a cl
   await page.context().close();
 });
 
+test('the marker marks text within a drawing and in a highlight, and a tap selects the drawing, which stays where it is', async () => {
+  const { page, errors, choose } = await commentAs('Anna', await letter());
+  await choose('Zeichnen');
+  await editorIsOn(page, 'ink');
+  await drag(page, [50, 60], [400, 140]);
+  await choose('Markieren');
+  await editorIsOn(page, 'highlight');
+  const drawing = page.locator(`${FIRST_PAGE} .inkEditor`);
+  const place = await drawing.boundingBox();
+  const marked = page.locator(`${FIRST_PAGE} .highlightEditor`);
+  await drag(page, [61, 116], [140, 116]);
+  await expect.poll(() => marked.count()).toBe(1);
+  await drag(page, [61, 116], [200, 116]);
+  await expect.poll(() => marked.count()).toBe(2);
+  await page.mouse.click(...(await onPage(page, 350, 80)));
+  await page.locator(`${FIRST_PAGE} .inkEditor.selectedEditor`).waitFor();
+  expect(await drawing.boundingBox()).toEqual(place);
+  expect(errors).toEqual([]);
+  await page.context().close();
+});
+
 test('a stroke over the edge of the page keeps the next one, and text is written within drawings and on stamps, too', async () => {
   const { page, errors, list, choose } = await commentAs('Anna', await letter());
   await choose('Stempel');

@@ -55,11 +55,14 @@ test('documents open as tabs, close with Delete, and the start page lists them',
 
 test('documents whose tabs have no room are in a menu', async () => {
   const { page } = await openProgram({ viewport: { width: 820, height: 900 } });
-  const names = ['eins.pdf', 'zwei.pdf', 'drei.pdf', 'vier.pdf', 'fünf.pdf'];
-  await openFiles(page, ...(await Promise.all(names.map((name) => makePdf(name)))));
+  const names = ['eins.pdf', 'zwei.pdf', 'drei.pdf', 'vier.pdf'];
+  // What is made from a text isn't saved yet.
+  const fromText = asFile('fünf.md', new TextEncoder().encode('# Liste'));
+  await openFiles(page, ...(await Promise.all(names.map((name) => makePdf(name)))), fromText);
   const chooser = page.getByRole('button', { name: 'Geöffnete Dokumente: 5' });
   await chooser.click();
-  await page.getByRole('menuitemradio', { name: 'eins.pdf' }).click();
+  await page.getByRole('menuitemradio', { name: 'fünf.pdf (ungespeichert)' }).waitFor();
+  await page.getByRole('menuitemradio', { name: 'eins.pdf', exact: true }).click();
   await expect.poll(() => page.title()).toBe('eins.pdf · Parvela');
   await page.setViewportSize({ width: 1440, height: 900 });
   await chooser.waitFor({ state: 'hidden' });

@@ -12,7 +12,7 @@ import { contentCorner, pageAt } from '../../../viewer/selection/page-hit.ts';
 import { readViewState } from '../../../viewer/view-store.ts';
 import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
 import { commentToolStore } from './comment-tool-store.ts';
-import { TAP_RANGE } from './write-anywhere.ts';
+import { EARLIER, isTap, selectEarlier } from './earlier-editors.ts';
 
 /** Pixels from the corner of all that scrolls. */
 interface Sample {
@@ -35,9 +35,6 @@ interface Stroke {
 /** Milliseconds after the edit. A document that takes no drawings at all never answers. */
 const LONGEST_WAIT = 5000;
 
-/** What the engine has on the page and would select or move. */
-const EARLIER = '.annotationEditorLayer > div';
-
 function createPreview({ viewer }: ViewerEntry): SVGSVGElement {
   const { pen, width } = commentToolStore.getState();
   const preview = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
@@ -50,10 +47,6 @@ function createPreview({ viewer }: ViewerEntry): SVGSVGElement {
     line.setAttribute(name, `${value}`);
   preview.append(line);
   return preview;
-}
-
-function isTap([first, ...others]: Sample[]): boolean {
-  return others.every(({ x, y }) => Math.hypot(x - first.x, y - first.y) < TAP_RANGE);
 }
 
 const isLate = ({ layer }: Stroke) => !layer || !wholeStrokes.has(layer);
@@ -96,16 +89,10 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
     return true;
   };
 
-  /** A tap selects what lies there. The engine does so between these two events. */
+  /** A tap selects what lies there. */
   const select = (beneath: HTMLElement, { clientX, clientY }: PointerEvent, pointer: Stroke['pointer']) => {
-    const send = (type: string) =>
-      beneath.dispatchEvent(
-        new PointerEvent(type, { ...pointer, clientX, clientY, isPrimary: true, bubbles: true, cancelable: true }),
-      );
     isDrawing = true;
-    send('pointerdown');
-    beneath.focus({ preventScroll: true });
-    send('pointerup');
+    selectEarlier(beneath, { ...pointer, clientX, clientY });
     isDrawing = false;
   };
 

@@ -24,6 +24,7 @@ import { type CommentToolId, commentTool } from './comment-tools.ts';
 import { keepOpacityOfMarkings } from './keep-opacity.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
 import { keepLateStrokes } from './late-strokes.ts';
+import { markAnywhere } from './mark-anywhere.ts';
 import { markSelectedText } from './marked-text.ts';
 import { showFrames } from './show-frames.ts';
 import { writeAnywhere } from './write-anywhere.ts';
@@ -68,6 +69,7 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
       keepLatePresses(id, leaving.signal);
       writeAnywhere(id, leaving.signal);
     }
+    if (ready && wanted === AnnotationEditorType.HIGHLIGHT) markAnywhere(id, leaving.signal);
     if (ready && wanted === AnnotationEditorType.INK) keepLateStrokes(id, leaving.signal);
     if (ready && wanted !== EDITOR_MODE_NONE) showFrames(id, leaving.signal);
     return () => leaving.abort();

@@ -7,12 +7,10 @@ import { AnnotationEditorType } from 'pdfjs-dist';
 import type { TextBox } from '../../../viewer/page-view/text-boxes/writing-text-boxes.ts';
 import { getViewer } from '../../../viewer/registry.ts';
 import { readViewState } from '../../../viewer/view-store.ts';
-
-/** Pixels that a finger moves while it only taps. */
-export const TAP_RANGE = 8;
+import { EARLIER, isTap } from './earlier-editors.ts';
 
 const LAYER = '.annotationEditorLayer';
-const OTHER_EDITOR = `${LAYER} > div:not(.freeTextEditor)`;
+const OTHER_EDITOR = `${EARLIER}:not(.freeTextEditor)`;
 
 function beginTextBox(layer: Element, { clientX, clientY }: MouseEvent): void {
   for (const type of ['pointerdown', 'pointerup'])
@@ -44,7 +42,7 @@ export function writeAnywhere(documentId: string, signal: AbortSignal): void {
     const from = pressed;
     pressed = null;
     // Whoever drags moves what lies there.
-    if (!from || Math.hypot(event.clientX - from.clientX, event.clientY - from.clientY) > TAP_RANGE) return;
+    if (!from || !isTap([from, event])) return;
     const layer = (from.target as Element).closest(LAYER);
     if (layer) beginTextBox(layer, event);
   };

@@ -126,7 +126,9 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
 
 /** A phone has room for one tab, and elsewhere some may be out of sight: all documents are in this menu. */
 function DocumentChooser({ ids, onlyOnPhones }: { ids: string[]; onlyOnPhones: boolean }) {
-  const names = documentStore(useShallow(({ docs }) => docs.map(({ name }) => name)));
+  const labels = documentStore(
+    useShallow(({ docs }) => docs.map(({ name, dirty }) => (dirty ? `● ${name} (ungespeichert)` : name))),
+  );
   const active = documentStore((state) => state.active);
   if (ids.length === 1 && active) return null;
   return (
@@ -146,7 +148,7 @@ function DocumentChooser({ ids, onlyOnPhones }: { ids: string[]; onlyOnPhones: b
         <MenuRadioItems
           value={active ?? ''}
           onChange={documentStore.getState().activate}
-          options={ids.map((value, index) => ({ value, label: names[index] }))}
+          options={ids.map((value, index) => ({ value, label: labels[index] }))}
         />
       </MenuContent>
     </Menu>
