@@ -4,6 +4,7 @@ import { FilePlus2, FolderOpen, Sheet } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
 import { writeXlsx, XLSX_TYPE } from '../../export/sheets/write-xlsx.ts';
 import { csvText } from '../../formats/csv.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { useLeaving } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
@@ -133,6 +134,14 @@ function DoubtfulAnswers({ responses }: { responses: readonly FormResponse[] }) 
       >
         Ein anderes Programm hat diese Kästchen angekreuzt, ohne das Kreuz zu zeigen. In der Tabelle steht, was zu sehen
         ist. Frag im Zweifel nach.
+      </FileNote>
+      <FileNote
+        title="Text über leeren Feldern fehlt in der Tabelle"
+        messages={responses.flatMap(({ file, writtenOver = [] }) =>
+          writtenOver.length > 0 ? `${file}: ${listWithMore(writtenOver)}` : [],
+        )}
+      >
+        Hier wurde auf die Seite geschrieben statt in die Felder. Trag diese Antworten von Hand nach.
       </FileNote>
     </>
   );

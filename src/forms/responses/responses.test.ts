@@ -1,5 +1,7 @@
+import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { fill, formula, makeForm } from '../fields/fields-fixture.ts';
+import { widgetRect } from '../fields/field-style.ts';
+import { fieldNamed, fill, formula, makeForm } from '../fields/fields-fixture.ts';
 import { readResponseFile, responsesSheet, responsesTable } from './responses.ts';
 
 test('what a form stores as a number arrives in the sheet as that number', async () => {
@@ -48,6 +50,29 @@ test('totals that a phone has left as they were are named, those that fit are no
   expect(await named({ Anzahl: '2', Summe: '61,40', Gesamt: '66,4' })).toEqual([]);
   expect(await named({ Gesamt: '0' })).toEqual(['Gesamt']);
   expect(await named({})).toEqual([]);
+});
+
+test('answers that were written over empty fields are named, as the table lacks them', async () => {
+  const writtenOver = async (value: string) => {
+    const form = await makeForm([{ name: 'Name', value }], (doc) => {
+      const [page] = doc.getPages();
+      const [, , right, top] = widgetRect(fieldNamed(doc, 'Name').widgets[0]);
+      const textBox = (Contents: string, up: number) =>
+        page.node.addAnnot(
+          doc.context.register(
+            doc.context.obj({
+              Subtype: 'FreeText',
+              Rect: [right - 30, top - 12 + up, right - 2, top - 2 + up],
+              Contents: PDFString.of(Contents),
+            }),
+          ),
+        );
+      textBox('Petra', 0);
+      textBox('Daneben', 90);
+    });
+    return (await readResponseFile('a.pdf', form)).writtenOver;
+  };
+  expect([await writtenOver(''), await writtenOver('Petra')]).toEqual([['Petra'], []]);
 });
 
 test('a tick reads the same from a PDF and from data files of its form', () => {

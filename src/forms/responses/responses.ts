@@ -1,16 +1,21 @@
 /** Returned forms as one table: a row for each file, a column for each field. */
 
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { isDynamicXfa } from '../../checks/pdfa/fixed-looks.ts';
 import { parseCellValue } from '../../export/sheets/cell-value.ts';
 import type { ExportSheet } from '../../export/sheets/worksheet-xml.ts';
+import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { loadPdf } from '../../pdf/document.ts';
+import { entryAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { type FormValue, type FormValues, formValueText } from '../exchange/form-values.ts';
 import { parseFormData } from '../exchange/parse-form-data.ts';
 import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import { readableFieldName } from '../fields/field-names.ts';
-import { isTickedUnseen } from '../fields/field-value.ts';
+import { widgetRect } from '../fields/field-style.ts';
+import { fieldValueText, isTickedUnseen } from '../fields/field-value.ts';
 import { allFields, isTick } from '../fields/form-fields.ts';
 import { type NumberFields, numberFields, withGermanNumbers } from '../rules/number-fields.ts';
 import { uncalculatedInDocument } from '../rules/stored-rules.ts';
@@ -25,6 +30,8 @@ export interface FormResponse {
   uncalculated?: string[];
   /** The fields that are stored as ticked and look empty. */
   tickedUnseen?: string[];
+  /** What stands in text boxes over empty fields: some programs can write only so. */
+  writtenOver?: string[];
 }
 
 /** Its message is the sentence for the person. */
@@ -37,6 +44,23 @@ export const RESPONSE_FILE_PATTERN = /\.(pdf|xfdf|fdf|xml|json)$/i;
 
 /** Programs may write a few bytes of their own before a PDF begins. */
 const PDF_START = 1024;
+
+function textsOverFields(doc: PDFDocument): string[] {
+  const empty = allFields(doc).filter((field) => field.type === 'text' && !fieldValueText(doc, field).trim());
+  const widgets = new Set(empty.flatMap((field) => field.widgets));
+  return doc.getPages().flatMap((page) => {
+    const annots = pageAnnots(page);
+    const rects = annots.filter((annot) => widgets.has(annot)).map(widgetRect);
+    // By their middle, as a text box reaches a little into the fields around.
+    const isOverField = (annot: PDFDict) => {
+      const [left, bottom, right, top] = widgetRect(annot);
+      const [x, y] = [(left + right) / 2, (bottom + top) / 2];
+      return rects.some(([x1, y1, x2, y2]) => x > x1 && x < x2 && y > y1 && y < y2);
+    };
+    const written = annots.filter((annot) => hasName(annot, 'Subtype', 'FreeText') && isOverField(annot));
+    return written.map((annot) => decodePdfText(entryAt(annot, 'Contents')).trim()).filter(Boolean);
+  });
+}
 
 export async function readResponseFile(name: string, bytes: Uint8Array): Promise<FormResponse> {
   if (new TextDecoder('latin1').decode(bytes.subarray(0, PDF_START)).includes('%PDF-')) {
@@ -54,6 +78,7 @@ export async function readResponseFile(name: string, bytes: Uint8Array): Promise
       numbers,
       uncalculated: uncalculatedInDocument(doc),
       tickedUnseen: tickedUnseen.map((field) => field.name),
+      writtenOver: textsOverFields(doc),
     };
   }
   try {
