@@ -680,6 +680,35 @@ test('OpenDocument: amounts in tables that only their colour shows to be less th
   expect(readOdt(file).blocks).toMatchObject([{ rows: [shown.map((text) => ({ runs: [{ text }] }))] }]);
 });
 
+test('OpenDocument spreadsheet: cells merged over hidden or empty rows leave the rows below them alone', async () => {
+  const cell = (text: string, rows = 1) =>
+    `<table:table-cell table:number-rows-spanned="${rows}"><text:p>${text}</text:p></table:table-cell>`;
+  const covered = '<table:covered-table-cell><text:p>verdeckt</text:p></table:covered-table-cell>';
+  const row = (cells: string, look = '') => `<table:table-row ${look}>${cells}</table:table-row>`;
+  const hidden = 'table:visibility="filter"';
+  const empty = '<table:covered-table-cell/>';
+  const table = [
+    row(cell('Nord', 3) + cell('1')),
+    row(covered + cell('2'), hidden),
+    row(covered + cell('3')),
+    row(cell('Süd', 2) + cell('4'), hidden),
+    row(covered + cell('5')),
+    row(cell('West', 4) + cell('6')),
+    row(empty, 'table:number-rows-repeated="3"'),
+    row(cell('Ost') + cell('7')),
+    row(cell('Mitte') + cell('8')),
+  ];
+  const [sheet] = await readOds(odf(`<table:table>${table.join('')}</table:table>`));
+  expect(
+    sheet.rows.map((cells) =>
+      cells
+        .map(({ text }) => text)
+        .join(' ')
+        .trim(),
+    ),
+  ).toEqual(['Nord 1', '3', 'Süd 5', 'West 6', '', 'Ost 7', 'Mitte 8']);
+});
+
 test('OpenDocument spreadsheet: values without a text of their own show', async () => {
   const cell = (type: string, value: string) => `<table:table-cell office:value-type="${type}" office:${value}/>`;
   const cells = [

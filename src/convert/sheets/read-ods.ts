@@ -94,7 +94,7 @@ function hiddenColumns(table: Element): Set<number> {
 /** In letters. Columns are about as wide unless somebody drew them wider. */
 const USUAL_WIDTH = 12;
 
-/** `top` is the row's place among those read. Merged cells are added to `merged`. */
+/** `top` is the row's place in the sheet. Merged cells are added to `merged`. */
 function readRow(
   row: Element,
   top: number,
@@ -150,6 +150,41 @@ function readRow(
   return Array.from(cells, (cell) => cell ?? EMPTY_CELL);
 }
 
+interface ReadRows {
+  rows: SourceCell[][];
+  /** Where each stands in the sheet. Of empty rows that follow each other only one was read. */
+  places: { from: number; to: number }[];
+}
+
+/** Merged cells among the rows that were read. Hidden ones may lie between these, and even hold the text of all. */
+function shownAreas(
+  merged: readonly MergedArea[],
+  { rows, places }: ReadRows,
+  hiddenRows: ReadonlyMap<number, SourceCell[]>,
+): MergedArea[] {
+  const indexOf = (place: number) => {
+    let [low, high] = [0, places.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (places[middle].to < place) low = middle + 1;
+      else high = middle;
+    }
+    return low;
+  };
+  return merged.flatMap((area) => {
+    const top = indexOf(area.top);
+    const end = indexOf(area.bottom);
+    const bottom = places[end] && places[end].from <= area.bottom ? end : end - 1;
+    if (bottom < top) return [];
+    const above = hiddenRows.get(area.top);
+    if (above) {
+      while (rows[top].length < area.left) rows[top].push(EMPTY_CELL);
+      rows[top][area.left] = above[area.left] ?? EMPTY_CELL;
+    }
+    return { ...area, top, bottom };
+  });
+}
+
 async function readRows(
   table: Element,
   styles: OdfStyles,
@@ -162,6 +197,9 @@ async function readRows(
   const hidden = hiddenColumns(table);
   const merged: MergedArea[] = [];
   const rows: SourceCell[][] = [];
+  const places: ReadRows['places'] = [];
+  /** Those in which merged cells begin. */
+  const hiddenRows = new Map<number, SourceCell[]>();
   // Rules colour cells whose own look has no ground, or their text.
   const mayBeUnseen = !table.querySelector('*|conditional-format');
   const painted = new PaintedCells();
@@ -172,21 +210,30 @@ async function readRows(
     place += repeated(row, 'table:number-rows-repeated');
     if (isCollapsed(row)) {
       if (row.textContent?.trim()) gaps.noteHidden('Zeile', place - first);
+      const known = merged.length;
+      const unseen = readRow(row, first, merged, styles, formats, false, new PaintedCells());
+      if (merged.length > known) hiddenRows.set(first, unseen);
       continue;
     }
-    const cells = readRow(row, rows.length, merged, styles, formats, mayBeUnseen, painted);
+    const cells = readRow(row, first, merged, styles, formats, mayBeUnseen, painted);
     if (cells.some(({ unseen }, column) => unseen && !hidden.has(column))) gaps.hasWhiteText = true;
     if (cells.some((cell, column) => isFilled(cell) && !hidden.has(column) && !isOnPaper(first, column)))
       gaps.printedInPart.add(attribute(table, 'table:name') ?? '');
     const count = cells.some(isFilled) ? Math.min(repeated(row, 'table:number-rows-repeated'), MOST_ROWS) : 1;
     total += count * cells.length;
     if (total > MOST_CELLS) throw new ConversionError(SHEET_TOO_LARGE);
-    for (let index = 0; index < count; index++) rows.push(index > 0 ? [...cells] : cells);
+    for (let index = 0; index < count; index++) {
+      rows.push(index > 0 ? [...cells] : cells);
+      places.push({ from: first + index, to: index + 1 < count ? first + index : place - 1 });
+    }
   }
   const isMissed = (column: number) => rows.some((row) => row[column] && isFilled(row[column]));
   gaps.noteHidden('Spalte', [...hidden].filter(isMissed).length);
   painted.noteIn(gaps);
-  joinMerged(rows, merged, { row: () => false, column: (index) => hidden.has(index) });
+  joinMerged(rows, shownAreas(merged, { rows, places }, hiddenRows), {
+    row: () => false,
+    column: (index) => hidden.has(index),
+  });
   return hidden.size > 0 ? rows.map((row) => row.filter((_, index) => !hidden.has(index))) : rows;
 }
 
