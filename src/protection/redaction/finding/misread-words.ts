@@ -145,10 +145,16 @@ const DATE = new RegExp(
   'g',
 );
 
-/** Of DE, AT or LU, and CH or LI, which have 20, 18 and 19 digits; one may be read twice or not at all, and some as letters. */
+/**
+ * Of DE, AT or LU, and CH or LI, which have 20, 18 and 19 digits; one may be read twice or not at all, and some as letters.
+ * The whole length comes first and no amount is begun, so that "4.318,27" behind a number keeps its first digit.
+ */
 const SIGN = '(?:(?:[\\s.-]{0,2}|,(?=\\d))[\\dA-Za-z§$&])';
+const NUMBER_ENDS = '(?![\\p{L}\\p{N}]|[.,]\\d)';
+const signs = (whole: number) =>
+  `(?:${[whole, whole + 1, whole - 1].map((length) => `${SIGN}{${length}}${NUMBER_ENDS}`).join('|')})`;
 const IBAN = new RegExp(
-  `(?<![\\p{L}\\p{N}])(?:[DOB0]?[EF]${SIGN}{19,21}|(?:AT|LU)${SIGN}{17,19}|(?:CH|LI)${SIGN}{18,20})(?![\\p{L}\\p{N}])`,
+  `(?<![\\p{L}\\p{N}])(?:[DOB0]?[EF]${signs(20)}|(?:AT|LU)${signs(18)}|(?:CH|LI)${signs(19)})`,
   'gu',
 );
 /** A row of short numbers or of amounts is no account number. */

@@ -14,7 +14,7 @@ const SIGN = '[ \\u00a0\\n\\f./-]{0,2}';
 const GERMAN = [20, 19, 21].map((digits) => `DE(?:${SIGN}\\d){${digits}}(?!\\d)`);
 /** Without these, numbers of orders and articles look the same. */
 const NEIGHBOURS = '(?:AT|BE|CH|CZ|DK|ES|FR|GB|HR|HU|IT|LI|LT|LU|NL|PL|PT|RO|SE|TR)';
-const OTHERS = `${NEIGHBOURS}\\d\\d(?:[ \\u00a0]?[A-Z\\d]{4}){3,6}(?:[ \\u00a0]?\\d{1,3})?(?![\\p{L}\\p{N}])`;
+const OTHERS = `${NEIGHBOURS}\\d\\d(?:[ \\u00a0]?[A-Z\\d]{4}){3,6}(?:[ \\u00a0]?\\d{1,3})?(?![\\p{L}\\p{N}]|[.,]\\d)`;
 const MISTYPED = new RegExp(`(?<![\\p{L}\\p{N}])(?<prefix>IBAN:?)?(?:${[...GERMAN, OTHERS].join('|')})`, 'gu');
 const FEWEST_DIGITS = 12;
 
