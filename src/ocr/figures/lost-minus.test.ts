@@ -68,3 +68,15 @@ test('a minus that was read as "_" stays for review', () => {
   addLostMinus(drawn(), [lineOf(figure)]);
   expect(figure).toMatchObject({ text: '-10,3°C', confidence: 60 });
 });
+
+test.each([
+  ['a dash', 62, 74, '-15,83'],
+  ['a dash that touches the figure', 68, 80, '-15,83'],
+  ['a speck', 68, 72, '15,83'],
+])('%s that is thinner than the pixels of the scan', (_, from, to, expected) => {
+  const figure = word('15,83', 80, 140);
+  const image = drawn([80, 40, 90, 60], [95, 40, 140, 60]);
+  for (const y of [50, 51]) image.data.fill(180, y * image.width + from, y * image.width + to);
+  addLostMinus(image, [lineOf(figure)]);
+  expect(figure.text).toBe(expected);
+});

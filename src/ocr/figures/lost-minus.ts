@@ -2,7 +2,7 @@
 
 import { findPieces, type Ink, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
-import { wordInk } from '../picture/word-ink.ts';
+import { type WordInk, wordInk } from '../picture/word-ink.ts';
 import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts';
 
 type Reading = RecognizedLine['words'][number];
@@ -29,6 +29,15 @@ const TORN = 0.1;
 
 /** Of the same: how far a minus sticks out of the digit that it runs into. A "4" has such a stroke itself, but a shorter one. */
 const [STICKS_OUT, OUT_OF_4] = [0.33, 0.5];
+
+/** Of the way from paper to ink: a scan leaves no more of a dash that is thinner than its pixels. */
+const THIN_INK = 0.2;
+/** Such a dash is at least so long, of a digit's height, and fills so much of its box. Specks don't. */
+const [SHORTEST_THIN, FILLED] = [0.4, 0.7];
+
+const withThinInk = ({ ink, part, paper, dark }: WordInk): Ink => {
+  return { ...ink, data: part.data.map((gray) => (gray < paper - THIN_INK * (paper - dark) ? 1 : 0)) };
+};
 
 /** How long a thin stroke sticks out of a sign at half its height, in its heights. */
 function strokeAt(side: 'left' | 'right', { data, width }: Ink, { x1, y1, x2, y2 }: InkPiece): number {
@@ -76,13 +85,28 @@ function hasMinusAt(
   if (words.some(isInWay)) return false;
   const around = wordInk(image, { ...bbox, x0, x1 }, 0);
   if (!around) return false;
-  const { width: across, height: down } = around.ink;
+  const place = { side, text, height, beyond };
+  return isMinusIn(around.ink, place) || isMinusIn(withThinInk(around), { ...place, isThin: true });
+}
+
+interface FigurePlace {
+  side: 'left' | 'right';
+  text: string;
+  /** Of the figure's box. */
+  height: number;
+  /** How far the ink reaches beyond that box on this side. */
+  beyond: number;
+  isThin?: boolean;
+}
+
+function isMinusIn(ink: Ink, { side, text, height, beyond, isThin }: FigurePlace): boolean {
+  const { width: across, height: down } = ink;
   // On a slanted sheet, the line of a cell looks as broad as a "1".
   const isRuled = ({ x1, y1, x2, y2 }: InkPiece) =>
     y1 === 0 && y2 === down && (x2 - x1 < THINNEST_DIGIT * down || x2 < beyond - NEAREST_LINE * height);
   const mirrored = (piece: InkPiece) => ({ ...piece, x1: across - piece.x2, x2: across - piece.x1 });
   // Seen in a mirror, what stands behind a figure stands before it.
-  const all = findPieces(around.ink)
+  const all = findPieces(ink)
     .filter((piece) => piece.count > 3)
     .map((piece) => (side === 'left' ? piece : mirrored(piece)));
   const [pieces, rulings] = [all.filter((piece) => !isRuled(piece)), all.filter(isRuled)];
@@ -100,8 +124,8 @@ function hasMinusAt(
   );
   if (before.length === 0) {
     const isDigit = size > WHOLE_DIGIT * Math.min(height, tallest) && first.x1 > FREE * height * 0.5;
-    const stroke = /^\D?4/.test(text) ? OUT_OF_4 : STICKS_OUT;
-    return isDigit && sticksOut(side, around.ink, side === 'left' ? first : mirrored(first), stroke);
+    const stroke = isThin || /^\D?4/.test(text) ? OUT_OF_4 : STICKS_OUT;
+    return isDigit && sticksOut(side, ink, side === 'left' ? first : mirrored(first), stroke);
   }
   if (before.length !== 1) return false;
   const [dash] = before;
@@ -109,6 +133,7 @@ function hasMinusAt(
   // A dash in the cell beside it says that this one is empty. Within the word, a thin stroke is a "1".
   if (rulings.some(({ x1 }) => x1 > left && x1 < Math.min(first.x1, beyond - 1))) return false;
   const wide = right - left;
+  if (isThin && (wide < SHORTEST_THIN * size || dash.count < FILLED * wide * (bottom - top))) return false;
   return (
     left > FREE * height * 0.5 &&
     right <= first.x1 &&
