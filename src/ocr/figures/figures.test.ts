@@ -30,4 +30,5 @@ test.each([
   ['0,49', '0,0,0', undefined],
   ['683.13', '000.0.0', undefined],
   ['12,53', '00,0:0', undefined],
+  ['873.72', '00.0.00', undefined],
 ])('%s, seen as %s, is %s', (read, seen, meant) => expect(withSeenMarks(read, seen)).toBe(meant));

@@ -148,6 +148,8 @@ function lookAt(image: GrayImage, box: PixelBox): SeenWord | undefined {
 /** Between two digits. */
 const MARK_WITHIN = /[0W][^0W]*[.,][^0W]*[0W]/;
 
+const AMOUNT = /^\d+[.,]\d\d$/;
+
 /** As "16.4.". */
 const DATE = /^[0W]{1,2}\.[0W]{1,2}\.$/;
 
@@ -185,7 +187,9 @@ function markDigits(read: string, signs: string, isDate: boolean): string | unde
   });
   const text = marked.join('');
   // A speck passes for a second comma, also where the first was read as a point, and a torn letter for a colon.
-  return isLost && /,.*[,:]|:.*,|\.\d\d?,/.test(text) ? undefined : text;
+  if (isLost && /,.*[,:]|:.*,|\.\d\d?,/.test(text)) return undefined;
+  // In many typefaces a "3" or "5" ends in a ball, which a scan tears off: "873.72" is an amount and no date.
+  return isLost && AMOUNT.test(read) && /\.\d\d?\./.test(text) ? undefined : text;
 }
 
 /** What was read as a figure, with the marks that are seen between its digits. `undefined` when other digits are seen. */
