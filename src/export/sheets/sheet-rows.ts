@@ -6,6 +6,7 @@ import { isNumeric } from '../text/tables/cells/numeric-text.ts';
 import { rowAtoms, usualBlank } from '../text/tables/cells/row-atoms.ts';
 import { filledIn } from '../text/tables/parted-cells.ts';
 import { isStatement } from './parse-table.ts';
+import { partDates } from './part-dates.ts';
 import { partSides } from './part-sides.ts';
 
 export type SheetContent = 'tables' | 'pages';
@@ -159,12 +160,12 @@ export function sheetRows(
   ofStatement: ReadonlySet<number> = statementWidths([page]),
 ): SheetRows {
   // The signs of bank statements say which amounts are minus.
-  const withSides = (part: FlowPart) => (isRow(part) || ofStatement.has(part.rows[0].length) ? part : partSides(part));
+  const withSides = (part: FlowTable) => (ofStatement.has(part.rows[0].length) ? part : partSides(part));
   const rows: string[][] = [];
   const tableStarts: number[] = [];
   const headerRows = new Set<number>();
   const merged: MergedCell[] = [];
-  for (const part of page.flat().map(withSides)) {
+  for (const part of page.flat().map((part) => (isRow(part) ? part : withSides(partDates(part))))) {
     if (!isRow(part)) {
       if (content === 'tables' && rows.length > 0) rows.push([]);
       const start = rows.length;
