@@ -251,9 +251,10 @@ function outerSides({ horizontal, vertical }: Rulings): RulingLine[] {
       const lower = lines.slice(index + 1).find((line) => upper.at - line.at > 1 && isNear(line[side], upper[side]));
       if (!lower) return [];
       const middle = (upper.at + lower.at) / 2;
+      const [left, right] = [Math.max(upper.from, lower.from), Math.min(upper.to, lower.to)];
+      // Lines that are drawn row by row can have a joint right there.
       const isParted = vertical.some(
-        ({ at, from, to }) =>
-          from < middle && to > middle && at > Math.max(upper.from, lower.from) && at < Math.min(upper.to, lower.to),
+        ({ at, from, to }) => from < middle + 1 && to > middle - 1 && at > left && at < right,
       );
       return isParted ? { at: upper[side], from: lower.at, to: upper.at } : [];
     }),
