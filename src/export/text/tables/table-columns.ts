@@ -373,7 +373,7 @@ const beginsColumn = (atom: Atom, [left]: Column) => Math.abs(atom.left - left) 
 const endsColumn = (atom: Atom, [, right]: Column) => Math.abs(atom.right - right) < SAME_PLACE;
 
 /** As in "(n = 321)". */
-const isInBrackets = (before: string, text: string) => /\([^()]*$/.test(before) && /^[^()]*\)/.test(text);
+export const isInBrackets = (before: string, text: string) => /\([^()]*$/.test(before) && /^[^()]*\)/.test(text);
 
 /** Whether each word stands above a column of its own, as in "Jahr Anzahl" where hardly a blank parts the two. */
 export const nameEach = (words: readonly FlowWord[], columns: readonly Column[]): boolean =>
@@ -407,6 +407,9 @@ export function partAtColumns(atom: Atom, columns: readonly Column[], blank: num
       const [next] = rests[end];
       const [column, own] = [columnsUnder(next, columns)[0], columnsUnder(before, columns)];
       if (own[1] >= column || isInBrackets(before.text, next.text)) continue;
+      // A footnote's mark stays with its word.
+      const isNear = gapAt(end) <= widestBlankBehind(words[end - 1].text, blank);
+      if (isNear && /^\d{1,2}\)$/.test(next.text) && /\p{L}$/u.test(before.text)) continue;
       const isBelow = isAligned(next, columns[column]);
       // As in "Schuljahr 2024/25", where the year may stand right above the numbers of a column.
       const isYear = YEAR.test(next.text) && /^\p{L}{3,}$/u.test(before.text) && gapAt(end) < WIDER_THAN_BLANK * blank;

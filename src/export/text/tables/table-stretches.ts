@@ -196,12 +196,36 @@ function hangingLines(column: readonly PlacedLine[]): Set<PlacedLine> {
   return hanging;
 }
 
+/** Whether the first word of a line would have fitted behind the one above, so that it begins a text. */
+function hadRoom(line: PlacedLine, column: readonly PlacedLine[]): boolean {
+  const { text } = line.line;
+  const word = ((line.right - line.left) * (text.trimStart().indexOf(' ') + 1 || text.length)) / text.length;
+  const above = column.findLast(({ baseline }) => baseline > line.baseline + 1);
+  return above !== undefined && above.right + word < extentOf(column).right;
+}
+
+/**
+ * The lines that begin a text. Beside a column in which each line does, as one of names, so do those with a small letter
+ * on its heights, if most of them had room on the line above.
+ */
+function findBeginnings(columns: readonly (readonly PlacedLine[])[]): PlacedLine[][] {
+  const hanging = columns.map(hangingLines);
+  const plain = columns.map((column, index) =>
+    column.filter((line) => !/^\p{Ll}/u.test(line.line.text) && !hanging[index].has(line)),
+  );
+  const names = columns.find((column, index) => plain[index].length === column.length && column.length > FEWEST_ROWS);
+  if (!names) return plain;
+  const small = columns.map((column, index) =>
+    column.filter((line) => !plain[index].includes(line) && names.some(onHeightOf(line))),
+  );
+  const free = small.flatMap((lines, index) => lines.filter((line) => hadRoom(line, columns[index])));
+  if (free.length <= 0.5 * small.flat().length) return plain;
+  return columns.map((column, index) => column.filter((line) => [...plain[index], ...small[index]].includes(line)));
+}
+
 /** Texts begin only where they do in all columns, and go on between: a row reaches from one such height to the next. */
 function beginTogether(columns: readonly (readonly PlacedLine[])[]): boolean {
-  const beginnings = columns.map((column) => {
-    const hanging = hangingLines(column);
-    return column.filter((line) => !/^\p{Ll}/u.test(line.line.text) && !hanging.has(line));
-  });
+  const beginnings = findBeginnings(columns);
   const isLevel = (line: PlacedLine) => beginnings.every((column) => column.some(onHeightOf(line)));
   // The names of the columns can end on one height instead.
   const first = beginnings[0].find(isLevel)?.baseline ?? 0;

@@ -31,3 +31,24 @@ test('names beside the middle of three rows that are alike belong to all of them
     merged: [],
   });
 });
+
+test('crosses below each other are those of two rows, whose group has its name between them', () => {
+  const items = [
+    ...lineOf(700, ['Platz', 50], ['Gerät', 150], ['Jan', 250], ['Okt', 320]),
+    ...lineOf(688, ['Schaukel', 150], ['x', 250], ['x', 320]),
+    ...lineOf(682, ['Park', 50]),
+    ...lineOf(676, ['Rutsche', 150], ['x', 320]),
+    ...lineOf(664, ['Wippe', 150], ['x', 250], ['x', 320]),
+    ...lineOf(658, ['Schule', 50]),
+    ...lineOf(652, ['Seilbahn', 150], ['x', 250], ['x', 320]),
+  ];
+  const [table] = flowPageOf({ items, boldFonts: new Set() })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part] : []));
+  expect(table.rows.slice(1).map((row) => row.join('|'))).toEqual([
+    'Park|Schaukel|x|x',
+    '|Rutsche||x',
+    'Schule|Wippe|x|x',
+    '|Seilbahn|x|x',
+  ]);
+});

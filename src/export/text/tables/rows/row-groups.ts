@@ -5,6 +5,7 @@ import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import type { FlowRow } from '../../flow-rows.ts';
 import type { MergedCell } from '../../flow-text.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
+import { APPLIES } from '../header/names-or-values.ts';
 import { type Column, columnsUnder } from '../table-columns.ts';
 import { type TableLine, WIDEST_PITCH } from './table-rows.ts';
 
@@ -58,7 +59,10 @@ export function liftGroupNames(
   const goesOn = (row: number) =>
     !rows[row].atoms.some(({ text }) => isNumeric(text)) &&
     rows[row].atoms.some(
-      (atom) => /^\p{Ll}/u.test(atom.text) && rows[row - 1]?.atoms.some((above) => sharedWidth(above, atom) > 0),
+      (atom) =>
+        /^\p{Ll}/u.test(atom.text) &&
+        !APPLIES.test(atom.text) &&
+        rows[row - 1]?.atoms.some((above) => sharedWidth(above, atom) > 0),
     );
   for (const { atom, baseline } of names) {
     const end = rows.findIndex(

@@ -8,7 +8,7 @@ import { isItemNumber, MOST_BEFORE_AMOUNTS } from '../cells/item-number.ts';
 import { isNumeric, YEAR } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import { APPLIES } from '../header/names-or-values.ts';
-import { type Column, columnsUnder, EDGE_TOLERANCE, middleOf } from '../table-columns.ts';
+import { type Column, columnsUnder, EDGE_TOLERANCE, isInBrackets, middleOf } from '../table-columns.ts';
 
 /** A line of text in a table. */
 export interface TableLine {
@@ -31,8 +31,11 @@ const SMALL_PRINT = 0.9;
 const ROOM_BETWEEN_ROWS = 1.15;
 /** In points: browsers place every line on a whole pixel. */
 export const ROUNDING = 0.76;
-/** A text that can't end here. */
-export const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
+const OPEN_WORDS =
+  'und|oder|sowie|der|die|des|von|vom|im|in|für|mit|ohne|bei|zum|zur|einschließlich|inklusive|inkl\\.' +
+  '|and|or|of|the|for|to|with|without|from|including|incl\\.';
+/** A text that can't end here; "850 x" is the first part of a size. */
+export const OPEN_END = new RegExp(`[-,/&(–]$|\\d ?[x×]$|\\s(?:${OPEN_WORDS})$`, 'i');
 
 /** The unit of the amount above it, or its mark of debit or credit, which had no room beside that. */
 export const isUnit = (text: string): boolean => /^(?:€|EUR|Euro|%|[SH])$/.test(text);
@@ -194,7 +197,9 @@ function areContinued(
   // As "ja" in several columns, which is an answer in each of them.
   const isRepeated = ({ text }: Atom) => texts.filter(([, other]) => other.text === text).length > 1;
   const isOpen = ([column, atom]: readonly [number, Atom]) =>
-    OPEN_END.test(filled.get(column)!.text) || (/^\p{Ll}/u.test(atom.text) && !isRepeated(atom));
+    OPEN_END.test(filled.get(column)!.text) ||
+    isInBrackets(filled.get(column)!.text, atom.text) ||
+    (/^\p{Ll}/u.test(atom.text) && !isRepeated(atom));
   const count = texts.filter(isOpen).length;
   // Another full row can hold some texts that begin with a small letter.
   if (texts.length === columns.length && 2 * count <= texts.length) return false;

@@ -51,3 +51,31 @@ test('the lines of a small entry beside a larger label stay in one cell', () => 
     ],
   ]);
 });
+
+test('a table of texts is found where some of them begin with a small letter, and sizes and open texts go on', () => {
+  const items = [
+    ...lineOf(700, ['Application', 50], ['What you need', 170], ['Deadline', 400]),
+    ...lineOf(
+      688,
+      ['Housing benefit', 50],
+      ['Tenancy agreement, proof of income for all', 170],
+      ['none, paid from the', 400],
+    ),
+    ...lineOf(676, ['of the last months and a certificate with', 170], ['month of application', 400]),
+    ...lineOf(664, ['Heating costs', 170]),
+    ...lineOf(652, ['Parental benefit', 50], ['Birth certificate', 170], ['three months', 400]),
+    ...lineOf(640, ['Disability card', 50], ['Medical reports, photograph of 35 x', 170], ['none', 400]),
+    ...lineOf(628, ['45 mm', 170]),
+    ...lineOf(616, ['Child benefit', 50], ['Tax numbers', 170], ['six months', 400]),
+  ];
+  const parts = flowPageOf({ items, rulings: RULINGS, boldFonts: new Set() }).flat();
+  expect(parts.map((part) => 'kind' in part && part.rows.map(([name, , end]) => `${name}: ${end}`))).toEqual([
+    [
+      'Application: Deadline',
+      'Housing benefit: none, paid from the month of application',
+      'Parental benefit: three months',
+      'Disability card: none',
+      'Child benefit: six months',
+    ],
+  ]);
+});
