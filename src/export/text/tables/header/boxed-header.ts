@@ -1,7 +1,7 @@
 /** The names above the columns of a table where lines are drawn around them: these say what each name stands over. */
 
 import type { RuledTable } from '../../../../pdf/text/tables/ruled-tables.ts';
-import type { Atom } from '../cells/row-atoms.ts';
+import { type Atom, SMALLEST_GAP } from '../cells/row-atoms.ts';
 import type { TableLine } from '../rows/table-rows.ts';
 import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
 import { areColumnNumbers } from './names-or-values.ts';
@@ -30,7 +30,9 @@ export function readBoxedHeader(
       // Two names beside each other in one box have no line between them.
       const isBeside = (other: Atom) => {
         const [own, next] = [atom, other].map((one) => columnsUnder(one, columns)[0]);
-        return own !== next && cell !== undefined && holds(cell, middleOf(other), baseline + 0.3 * size);
+        // As the mark of a footnote behind its name.
+        const isNear = Math.max(atom.left - other.right, other.left - atom.right) < SMALLEST_GAP * size;
+        return own !== next && !isNear && cell !== undefined && holds(cell, middleOf(other), baseline + 0.3 * size);
       };
       if (!cell || atoms.some(isBeside)) return undefined;
       texts.set(cell, [...(texts.get(cell) ?? []), atom.text]);

@@ -200,9 +200,11 @@ export function columnsBelowNames(
     heights[column] === 0 &&
     headings.some((other) => other.baseline > baseline && other.columns[0] === column && other.columns[1] === column);
   if (own === 0 || text.length > 1 || !isNamed(own) || !isNamed(end)) return undefined;
+  // That of the rows can stand on the same line.
+  const isAlone = beside.every((other, at) => at === index || other.columns[1] === 0);
   const above = headings.findLast((other) => other.baseline > baseline && other.columns[0] === own);
   // Below an odd number of names, that of all stands right below the one in the middle.
-  if (above && areAligned(above.last, last) && !(beside.length === 1 && isUnitOfColumns(text[0]))) return undefined;
+  if (above && areAligned(above.last, last) && !(isAlone && isUnitOfColumns(text[0]))) return undefined;
   const [from, to] = [(beside[index - 1]?.columns[1] ?? 0) + 1, beside[index + 1]?.columns[0] ?? columns.length];
   const step = (columns[columns.length - 1][1] - columns[0][0]) / columns.length;
   const offOf = (first: number, final: number) =>
@@ -210,7 +212,7 @@ export function columnsBelowNames(
   // Alone on its line, it may be that of all columns with numbers.
   const all = columns.length - 1;
   const areNamed = columns.every((_, column) => column === 0 || isNamed(column));
-  if (beside.length === 1 && areNamed && offOf(1, all) < OFF_CENTRE_OF_ALL * step) return [1, all];
+  if (isAlone && areNamed && offOf(1, all) < OFF_CENTRE_OF_ALL * step) return [1, all];
   let best: Span | undefined;
   let offset = 0.25 * step;
   const isUnit = isUnitOfColumns(text[0]);

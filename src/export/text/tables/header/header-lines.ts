@@ -76,6 +76,46 @@ function areQuantities(atoms: readonly Atom[], [next]: readonly TableLine[], col
   );
 }
 
+/** As in "6,8 kW" and "230 V / 50 Hz"; "18 bis 25" names a class. */
+const MEASURED = /^[<>≤≥±~]? ?\d[\d.,]* ?(?!(?:bis|und|to|and|or)\b)[\p{L}%‰°µ][^\s\d]{0,7}(?: |$)/u;
+
+/** Whether a line below the names of all columns fills these with measured values, which have their units beside them. */
+const areMeasured = (
+  { atoms: [name, ...others] }: TableLine,
+  above: TableLine | undefined,
+  columns: readonly Column[],
+) =>
+  above?.atoms.length === columns.length &&
+  others.length === columns.length - 1 &&
+  others.length > 1 &&
+  /\p{L}/u.test(name.text) &&
+  others.every(({ text }) => MEASURED.test(text)) &&
+  !above.atoms.some(({ text }) => MEASURED.test(text));
+
+/** In points. */
+const SAME_PLACE = 0.2;
+
+/** As "1 000 EUR" below all years, beside the name of the rows; an amount would end where those below it do. */
+function isScaleBesideName(
+  { atoms: [name, scale, ...others] }: TableLine,
+  above: TableLine,
+  below: readonly TableLine[],
+  columns: readonly Column[],
+): boolean {
+  const columnOf = (atom: Atom) => headedColumns(atom, columns)[0];
+  const isAbove = (atom: Atom) => columnOf(atom) === columnOf(scale) && Math.abs(atom.right - scale.right) < SAME_PLACE;
+  return (
+    others.length === 0 &&
+    scale !== undefined &&
+    isScale(scale.text) &&
+    columnOf(name) === 0 &&
+    above.atoms.length === columns.length - 1 &&
+    above.atoms.length > 2 &&
+    !above.atoms.some((atom) => columnOf(atom) === 0) &&
+    !below.some(({ atoms }) => atoms.some(isAbove))
+  );
+}
+
 function holdsData(
   line: TableLine,
   above: TableLine | undefined,
@@ -86,6 +126,7 @@ function holdsData(
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
   if (endsClasses(line, above)) return false;
+  if (areMeasured(line, above, columns)) return true;
   // As in "31.12.2022" above amounts.
   const namesAmounts = (atom: Atom) => {
     const next = below.find((line) => line.atoms.some((other) => sharedWidth(other, atom) > 0));
@@ -97,6 +138,7 @@ function holdsData(
   // As in "Number" and "1 000 EUR", without the name of a row before them.
   const isUnnamed = others.length === atoms.length;
   if (isUnnamed && above && others.filter(isNumber).every(({ text }) => isScale(text))) return false;
+  if (above && isScaleBesideName(line, above, below, columns)) return false;
   const areNamed = above?.atoms.length === columns.length && !above.atoms.some(isValue);
   // The first row of a table of texts can hold a single number, above others of its column.
   const isOfNumbers = ({ left, right }: Atom) => {

@@ -208,8 +208,9 @@ const isApartFrom = (atom: Atom, { atoms }: TableLine) => atoms.every((other) =>
 function isOverNeighbours(upper: TableLine | undefined, line: TableLine, atom: Atom): boolean {
   const index = line.atoms.indexOf(atom);
   const isBare = (other: Atom | undefined) => other !== undefined && upper !== undefined && isApartFrom(other, upper);
-  // As "2024" above "Votes", "%" and "Seats".
-  const isOfYear = upper?.atoms.some((other) => YEAR.test(other.text) && sharedWidth(other, atom) > 0);
+  // As "2024" or "March 2024" above "Votes", "%" and "Seats".
+  const endsWithYear = ({ words }: Atom) => YEAR.test(words[words.length - 1].text);
+  const isOfYear = upper?.atoms.some((other) => endsWithYear(other) && sharedWidth(other, atom) > 0);
   if (isOfYear && isBare(line.atoms[index - 1]) && isBare(line.atoms[index + 1])) return true;
   return (
     /^[\p{Lu}\d]/u.test(atom.text) &&
@@ -352,7 +353,7 @@ export function findHeadings(
         (isRest || (!isBelowGroups && !isOwnRow)) &&
         !isOwn(atom) &&
         !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&
-        !(index === 1 && isOverNeighbours(upper, line, atom)) &&
+        !(nearest === lines[0] && isOverNeighbours(nearest, line, atom)) &&
         !(upper && isOverYears(heading.last, atom, upper, line)) &&
         !isOverGroups(heading.last, line, lines.slice(index + 1), columns[0]) &&
         (areAligned(heading.last, atom) || /^(?:und|oder|and|or)(?: |$)/.test(atom.text)) &&

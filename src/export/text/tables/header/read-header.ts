@@ -26,10 +26,17 @@ function ownColumns(header: readonly TableLine[], body: readonly TableLine[], co
     }
   };
   for (const { atoms } of body) if (atoms.length > 1) add(atoms, () => false);
+  const numbers = [...own];
   const named = new Set<number>();
   for (const { atoms } of header.toReversed()) {
-    add(atoms, (column) => named.has(column));
-    for (const atom of atoms) named.add(columnsUnder(atom, columns)[0]);
+    // The unit of several columns stands in the middle below their names, and so beyond the end of the numbers there.
+    const isShared = (atom: Atom) => {
+      const column = numbers[columnsUnder(atom, columns)[0]];
+      return column !== undefined && atom.right > column[1] + atom.size;
+    };
+    const names = areUnits(atoms) ? atoms.filter((atom) => !isShared(atom)) : atoms;
+    add(names, (column) => named.has(column));
+    for (const atom of names) named.add(columnsUnder(atom, columns)[0]);
   }
   return own.map((column, index) => column ?? columns[index]);
 }
@@ -159,7 +166,7 @@ export function readHeader(
     return texts.filter(({ text }) => /\p{L}{2}/u.test(text)).length > LEAST_SHARE_OF_NAMES * texts.length;
   };
   const namesOfRows = columns.findIndex((_, column) => column > 0 && !areNames(column));
-  const placed: { text: string[]; height: number; first: number; last: number }[] = [];
+  const placed: { text: string[]; height: number; top: number; first: number; last: number }[] = [];
   // A row of units is one below all columns, also those that have none.
   const lowest = lines.at(-1);
   const ofLowest = headings.filter(({ baseline }) => baseline === lowest?.baseline);
@@ -186,17 +193,19 @@ export function readHeader(
         ofUnits?.[index] ?? columnsBelowNames(beside, index, headings, span, heights, columns) ?? span;
       return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };
     });
-    for (const { height, first, last } of found) heights.fill(height + 1, first, last + 1);
-    placed.push(...found);
+    // Names on one line begin in one row: beside that of a group, those without further names below reach down.
+    const top = Math.max(...found.map(({ height }) => height));
+    for (const { first, last } of found) heights.fill(top + 1, first, last + 1);
+    placed.push(...found.map((heading) => ({ ...heading, top })));
     if (unitRow > 0 && baseline === lowest?.baseline) heights.fill(unitRow);
   }
   const count = Math.max(0, ...heights);
   const rows = Array.from({ length: count }, () => columns.map((): string[] => []));
   const merged: MergedCell[] = [];
-  for (const { text, height, first, last } of placed) {
+  for (const { text, height, top, first, last } of placed) {
     // The highest heading of its columns reaches up to the top.
-    const isTop = heights.slice(first, last + 1).every((top) => top === height + 1);
-    const row = isTop ? 0 : count - 1 - height;
+    const isTop = heights.slice(first, last + 1).every((highest) => highest === top + 1);
+    const row = isTop ? 0 : count - 1 - top;
     rows[row][first].push(...text);
     const cell = { row, column: first, rows: count - height - row, columns: last - first + 1 };
     if (cell.rows > 1 || cell.columns > 1) merged.push(cell);

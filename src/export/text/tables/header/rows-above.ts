@@ -10,7 +10,7 @@ import { LONGEST_CELL_LINE } from '../no-table.ts';
 import { distance } from '../rows/centred-rows.ts';
 import { isDivided, NARROWEST_PITCH } from '../rows/table-rows.ts';
 import { OFF_CENTRE } from '../table-cells.ts';
-import { type Column, columnsUnder, nameEach } from '../table-columns.ts';
+import { type Column, columnsUnder, nameEach, partAtColumns } from '../table-columns.ts';
 import { type Found, isSheetLine } from '../table-runs.ts';
 import { hasNumbers } from './names-or-values.ts';
 
@@ -76,6 +76,14 @@ export function namesColumns(row: FlowRow, { rows: [top], columns, blank }: Foun
   return (
     atoms.length > 1 && hasNumbers(top) && !hasNumbers(row) && columns.every((_, at) => isOfNames(at) || isNamed(at))
   );
+}
+
+/** Whether names that stand as close as words are parted by their columns: each begins or ends exactly where its own does. */
+function nameColumnsClosely({ pieces: [piece, ...others] }: FlowRow, { rows: [top], columns, blank }: Found): boolean {
+  if (others.length > 0 || columns.length < FEWEST_NAMED_COLUMNS || !hasNumbers(top)) return false;
+  const own = partAtColumns({ ...piece, gap: 0 }, columns, blank).map((name) => columnsUnder(name, columns));
+  const start = columns.length - own.length;
+  return start < 2 && own.every(([first, last], index) => first === last && first === start + index);
 }
 
 /** In text sizes. Names that are turned, or have many lines, leave much room below those beside them. */
@@ -209,6 +217,7 @@ export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | und
   if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
   if (row.pieces.length === 1 && hasNumbers(top) && nameEach(row.pieces[0].words, columns)) return true;
+  if (nameColumnsClosely(row, found)) return true;
   if (row.pieces.length === 1 && SENTENCE_END.test(row.pieces[0].text)) return false;
   if (CAPTION.test(row.pieces[0].text)) return false;
   const pitch = rows[1] ? Math.max(WIDEST_NAME_PITCH, 1.1 * distance(top, rows[1])) : WIDEST_NAME_PITCH;

@@ -1,6 +1,8 @@
 /** Units as they stand below the names of columns, in a row of their own: "µg/m³", "%", "1 000 EUR". */
 
-const SIGNS = '%|‰|€|\\$|£|°C|EUR|USD|GBP|DM|Anzahl|Prozent';
+const CURRENCIES = '€|\\$|£|EUR|USD|GBP';
+/** Also as in "£000". */
+const SIGNS = `%|‰|${CURRENCIES}|(?:${CURRENCIES}) ?[’']?000|°C|DM|T€|TEUR|TDM|Anzahl|Prozent`;
 const WORDS =
   'mg|[µμ]g|kg|g|t|Mt|kt|hl|l|ml|km|cm|mm|m|ha|kWh|MWh|GWh|TWh|MW|GW|GJ|TJ|PJ|k?toe|Mtoe|Mio\\.?|Mrd\\.?|millions?|billions?';
 const ONE = `(?:${SIGNS}|${WORDS})[²³23]?`;
@@ -11,7 +13,7 @@ const UNIT = new RegExp(
   'u',
 );
 
-const WORD = `Euro|[Dd]ollars?|Millionen|Milliarden|[Pp]er ?cent|Number|Tonnen|tonnes|Hektar|hectares|${THOUSANDS}|${ONE}|${SCALE}`;
+const WORD = `Euro|[Dd]ollars?|Millionen|Milliarden|[Pp]er ?cent|[Nn]umber|Tonnen|tonnes|Hektar|hectares|${THOUSANDS}|${ONE}|${SCALE}`;
 const PHRASE = new RegExp(`^\\(?(?:in )?(?:${WORD})(?: (?:${WORD})){0,2}\\)?$`, 'u');
 
 /** Also as in "EUR million" and "in per cent". */
