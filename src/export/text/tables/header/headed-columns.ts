@@ -81,6 +81,12 @@ function ruledColumns(
   return first < 0 ? undefined : ([first, columns.findLastIndex(isOver)] as const);
 }
 
+/** Heads some of the columns that a total is made of, and so never the total beside them. */
+const OF_PARTS = /^(?:darunter|davon|hiervon|of which|of whom|thereof)\b/i;
+/** Parts are two at least; each further column is no gain, but costs this much of what one is worth to other headings. */
+const FEWEST_PARTS = 2;
+const COST_OF_FURTHER = 0.3;
+
 export type Span = readonly [first: number, last: number];
 
 /** Of the distance between two columns; a heading this far from the middle of one more column still takes it in. */
@@ -109,9 +115,10 @@ export function columnsOver(
     open.length > 1 && open.every((heading) => edgesOf(heading)[0]) && !open.every((heading) => edgesOf(heading)[1]);
   // One above the names of the rows too: each begins where its columns do.
   const areTitles = areLeft && open[0].columns[0] === 0;
-  const costOf = ({ last }: Heading, first: number, end: number) => {
+  const costOf = ({ last, text }: Heading, first: number, end: number) => {
     const offset = areLeft ? 0 : middleOf(last) - (columns[first][0] + columns[end][1]) / 2;
-    return (offset / step) ** 2 - OFF_CENTRE ** 2 * (end - first);
+    const wider = OF_PARTS.test(text.join(' ')) ? Math.max(0, end - first + 1 - FEWEST_PARTS) : 0;
+    return (offset / step) ** 2 - OFF_CENTRE ** 2 * (end - first - (1 + COST_OF_FURTHER) * wider);
   };
   // For every column the cheapest way to end before it with the headings so far.
   let ways = new Map<number, { cost: number; spans: Span[] }>([[0, { cost: 0, spans: [] }]]);

@@ -39,6 +39,18 @@ test('the names of one line stay in one row, above those of a part, and the mark
   ]);
 });
 
+test('a part of a total stands above its own columns, though it is in the middle of the total and the column behind too', () => {
+  const ends = [190, 250, 310, 370];
+  const rows = tableOf(
+    [712, ['of which', 242]],
+    [700, ['District', 50], ['total', 160], ['male', 222], ['female', 277], ['foreign', 335]],
+    numbers(688, 'Kent', ends, '1,575', '786', '2,557', '604'),
+    numbers(676, 'Essex', ends, '5,627', '798', '2,300', '418'),
+    numbers(664, 'Dorset', ends, '1,986', '355', '1,676', '176'),
+  );
+  expect(rows?.slice(0, 2)).toEqual(['District|total|of which||foreign', '||male|female|']);
+});
+
 test('a month with its year stays above all its columns, beside the name of the rows between the lines', () => {
   const ends = [180, 240, 300, 370, 430, 490];
   const rows = tableOf(
