@@ -379,6 +379,24 @@ describe('detectFields', () => {
       'signature unterschrift_vermieterinnen Schreiblinie; signature unterschrift_mieterinnen Schreiblinie',
     ],
     [
+      'a place that begins in the next line, below a heading and above other words',
+      '',
+      [
+        formText('Fragebogen', 50, 534, 14),
+        formText('Name: ____________ Krankenkasse:', 50, 514),
+        formText('____________________', 50, 500),
+        formText('Größe: ______ cm   Gewicht: ______ kg', 50, 482),
+        formText('Rauchen Sie? ☐ ja, ______ Zigaretten   ☐ nein   Hausarzt: ______', 50, 400),
+      ],
+      'text name Unterstriche; text krankenkasse Unterstriche; text grosse Unterstriche; text gewicht Unterstriche; text zigaretten Unterstriche; text hausarzt Unterstriche; checkbox rauchen_sie_ja Kästchen; checkbox rauchen_sie_nein Kästchen',
+    ],
+    [
+      'frames that take one text, above the heading of the next part',
+      '50 540 300 15 re S 50 520 300 15 re S 50 500 300 15 re S',
+      [formText('Wie kam es dazu?', 50, 560), formText('2. Angaben', 50, 486)],
+      'text wie_kam_es_dazu Rahmen; text wie_kam_es_dazu_2 Rahmen; text wie_kam_es_dazu_3 Rahmen',
+    ],
+    [
       'places in rows and columns without lines around them',
       [500, 470]
         .map((y) => `150 ${y} 100 20 re 260 ${y} 100 20 re`)

@@ -181,7 +181,8 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
   for (const place of places) {
     const { rect, reason, letters, datePart } = place;
     const isLine = LINES.includes(reason);
-    const upper = isLine ? finds.find((find) => goesOnIn(find, place)) : undefined;
+    const isOfSeveral = isLine || (reason === 'Rahmen' && !letters);
+    const upper = isOfSeveral ? finds.find((find) => goesOnIn(find, place)) : undefined;
     const others = places.filter((other) => other !== place);
     const otherRects = others.map(({ rect }) => rect);
     const hints = { isLine: isLine && !letters, upper, others: otherRects };

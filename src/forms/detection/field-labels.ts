@@ -28,7 +28,7 @@ export const DATE_RUN = /_{2,} ?[./] ?_{2,} ?[./] ?(?:19|20)?_{2,}/;
 export const TICK_SIGN = /[\u{20dd}□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]|(?<![\p{L}\d])(?:\(\s{1,4}\)|\[\s{1,4}\])/gu;
 /** Ends what names one place, and begins what names the next. So do many blanks. */
 const PLACE = new RegExp(
-  `(?:${DATE_RUN.source}|${GROUPED_RUN.source}|${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…|]*`,
+  `(?:${DATE_RUN.source}|${GROUPED_RUN.source}|${FILL_RUN.source}|${TICK_SIGN.source}|\\s{3,})[_.…|]*`,
   'gu',
 );
 
@@ -47,6 +47,8 @@ export function cleanLabel(text: string): string {
       // "(Klasse ____)", and "____ € Fällig am ____".
       .replace(/^\((?=[^)]*$)/, '')
       .replace(/^(?:[€$%=]\s+)+(?=\p{L})/u, '')
+      // The unit of the place before: "____ cm Gewicht: ____".
+      .replace(/^(?:EUR|Uhr|Std\.?|[ckm]?m[²³]?|kg),?\s+(?=\p{Lu})/u, '')
       .replace(/(?<=\p{L})[,;]$/u, '')
       // The country is printed in front of the digits.
       .replace(/(?<=^IBAN):?\s*D ?E$/, '')
@@ -217,7 +219,8 @@ export function findLabel(labels: readonly LabelSpan[], place: Rect, hints: Labe
 /** Stands below the line that is signed on. */
 const SIGNING = /^(ort|datum|unterschrift)(?!\p{L})/iu;
 
-const OPERATOR = /^[=+/–-]$/;
+/** "= ____ Arbeitstage" and "ja, ____ Zigaretten am Tag": what is counted stands behind the place. */
+const OPERATOR = /^(?:[=+/–-]|ja|nein|yes|no)$/i;
 const isWordy = ({ text }: LabelSpan) => /\p{L}{2}/u.test(text);
 /** In points: the nearest words to the left name a place, before and after those above it are asked. */
 const [NEAR_LEFT, FAR_LEFT] = [160, 320];
@@ -288,7 +291,6 @@ function findNearest(
     );
   const isBehindTick = (rect: Rect) => isBehindOther(rect, 22);
   const isSigned = below && SIGNING.test(below.text) && !isBeforeOther(below.rect);
-  /** "from ____ to ____ = ____ days" */
   if (right && nearest && OPERATOR.test(nearest.text) && right.rect[0] - x2 < 12 && isWordy(right)) return right;
   /** Several lines may share the words before the first: "3 × ____ = ____". */
   const sharedLeft = () =>
@@ -316,37 +318,52 @@ function findNearest(
     ({ rect }) => 1000 * Math.round(rect[1]) + Math.abs(rect[0] - x1),
   );
   if (left && x1 - left.rect[2] < 12) return left;
-  if (upper && !left && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
-  // Words right below a line belong to it, whatever stands further away.
-  if (isLine && below) {
-    const gap = y1 - below.rect[3];
-    if (gap < 0.5 * (below.rect[3] - below.rect[1]) || (above && gap < 0.2 * (above.rect[1] - y1))) return below;
-  }
-  if (left) return left;
-  // In running text, the words before a place may end the line above.
-  if (isLine && right && right.rect[0] - x2 < 12 && /^\p{Ll}/u.test(right.text)) {
-    const height = right.rect[3] - right.rect[1];
-    const ending = smallest(
-      labels.filter(
-        ({ rect }) => rect[1] > right.rect[3] - 2 && rect[1] - right.rect[3] < 1.6 * height && rect[2] > x2,
-      ),
-      ({ rect }) => -rect[2],
-    );
-    if (ending) return ending;
-  }
   /** "Datum:" at the end of a line, whose place had no room behind it. */
-  const wrapped = () =>
+  const wrapped = (): LabelSpan | undefined =>
     smallest(
       labels.filter(
         ({ ending = '', rect: [start, low, end, high] }) =>
-          ending.endsWith(':') &&
-          start > x2 - 2 &&
+          /(?::|(?<!\p{L})(?:Tel|Fax|Nr)\.)$/u.test(ending) &&
+          (start > x2 - 2 || isBehindOther([start, low, end, high])) &&
           low > y1 &&
           low - y1 < 1.6 * (high - low) &&
           !isBeforeOther([start, low, end, high]),
       ),
       ({ rect }) => -rect[2],
     );
+  const question = isLine && !left ? wrapped() : undefined;
+  if (question) {
+    const { rect } = question;
+    const isAboveRow = !above || above === question || above.rect[1] > rect[3] - 2;
+    // Captions are in small print; other texts below are the next line.
+    const isCaption = below && below.rect[3] - below.rect[1] < 0.9 * (rect[3] - rect[1]);
+    if (isAboveRow && !isCaption && !(upper && upper.rect[1] < rect[1])) return question;
+  }
+  if (upper && !left && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
+  /** In running text, the words before a place may end the line above. */
+  const endOfLineAbove = ({ rect: [start, , , high], rect }: LabelSpan) =>
+    start - x2 < 12
+      ? smallest(
+          labels.filter(
+            (label) => label.rect[1] > high - 2 && label.rect[1] - high < 1.6 * (high - rect[1]) && label.rect[2] > x2,
+          ),
+          (label) => -label.rect[2],
+        )
+      : undefined;
+  if (isLine && !left && right && /^\s*[,;)]/.test(right.ending ?? '')) {
+    const ending = endOfLineAbove(right);
+    if (ending) return ending;
+  }
+  // Words right below a line belong to it, whatever stands further away.
+  if (isLine && below) {
+    const gap = y1 - below.rect[3];
+    if (gap < 0.5 * (below.rect[3] - below.rect[1]) || (above && gap < 0.2 * (above.rect[1] - y1))) return below;
+  }
+  if (left) return left;
+  if (isLine && right && /^\p{Ll}/u.test(right.text)) {
+    const ending = endOfLineAbove(right);
+    if (ending) return ending;
+  }
   return (
     above ??
     (isLine && !below ? wrapped() : undefined) ??
