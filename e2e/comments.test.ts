@@ -360,7 +360,8 @@ test('suggestions end up in the text of the page, and the selection bar marks te
   const pageText = () => page.locator(`${FIRST_PAGE} .textLayer`).textContent();
   const suggestAndAccept = async (button: string, text: string) => {
     await tools.getByRole('button', { name: button }).click();
-    await page.getByRole('dialog').getByRole('textbox').fill(text);
+    await page.getByRole('dialog').getByRole('textbox').and(page.locator(':focus')).waitFor();
+    await page.keyboard.type(text);
     await page.keyboard.press('Enter');
     await list.getByRole('button', { name: 'Übernehmen' }).click();
     await list.getByText('Noch keine Kommentare').waitFor();

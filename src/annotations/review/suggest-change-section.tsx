@@ -86,6 +86,8 @@ function SuggestionDialog({ documentId }: { documentId: string }) {
         label={replaces ? 'Neuer Text' : 'Einzufügender Text'}
         autoComplete="off"
         value={text}
+        // Whoever types at once means the new words, not the old ones with these behind them.
+        onFocus={({ target }) => replaces && text === request.original && target.select()}
         onChange={({ target }) => suggestionDraftStore.setState({ [documentId]: { ...draft, text: target.value } })}
       />
     </FormDialog>
