@@ -13,20 +13,24 @@ const [YES, NO] = [/^(ja|yes)\P{L}*$/iu, /^(nein|no)\P{L}*$/iu];
 
 /** "nein, wenn ja, seit ____" and "ja (bitte angeben)": the box stands for the first word. */
 const FIRST_WORD = /^(ja|nein|yes|no)(?=\s*[,;:(–-])/iu;
+/** "Ja, ich möchte den Newsletter" needs no question, and the "nein" below it has none either. */
+const STATEMENT = /^(ja|nein|yes|no)\P{L}+(ich|wir|mein|unser|i|we|my|our)(\P{L}|e[nmrs]?\s)/iu;
 
 const isBetween = (y: number, [, y1, , y2]: Rect) => y1 < y && y < y2;
 const isOnRow = (a: Rect, b: Rect) => isBetween((a[1] + a[3]) / 2, b) || isBetween((b[1] + b[3]) / 2, a);
+
+/** The box of the answer before, where they stand below each other. */
+const tickAbove = (tick: Rect, ticks: readonly Rect[]) =>
+  ticks.find(([x1, y1]) => Math.abs(x1 - tick[0]) < 3 && y1 >= tick[3] && y1 - tick[3] < TO_QUESTION);
 
 /** The words left of the answers, else those above the first of them. */
 function questionOf(questions: readonly LabelSpan[], tick: Rect, ticks: readonly Rect[]): LabelSpan | undefined {
   const beside = questions.filter(({ rect }) => isOnRow(rect, tick) && rect[2] <= tick[0] + 2);
   if (beside.length > 0) return smallest(beside, ({ rect }) => -rect[2]);
-  const isAbove = ([x1, y1]: Rect, below: Rect) =>
-    Math.abs(x1 - below[0]) < 3 && y1 >= below[3] && y1 - below[3] < TO_QUESTION;
   const above = questions.filter(
     ({ rect }) => rect[1] >= tick[3] - 2 && rect[1] - tick[3] < TO_QUESTION && rect[0] <= tick[2],
   );
-  const upper = above.length > 0 ? undefined : ticks.find((other) => isAbove(other, tick));
+  const upper = above.length > 0 ? undefined : tickAbove(tick, ticks);
   return upper ? questionOf(questions, upper, ticks) : smallest(above, ({ rect }) => rect[1]);
 }
 
@@ -40,7 +44,7 @@ export function labelTicks(
   const besides = (tick: Rect) => others.filter((other) => other !== tick);
   const answerOf = (rect: Rect) => {
     const label = findLabel(labels, rect, { preferRight: true, others: besides(rect) });
-    return FIRST_WORD.exec(label ?? '')?.[0] ?? label;
+    return (STATEMENT.test(label ?? '') ? null : FIRST_WORD.exec(label ?? ''))?.[0] ?? label;
   };
   const answers = new Map(boxes.map(({ rect, answer }) => [rect, answer ?? answerOf(rect)]));
   const counts = new Map<string | undefined, number>();
@@ -54,11 +58,19 @@ export function labelTicks(
     const last = smallest(before, (other) => -other[2]);
     return last && NO.test(answer) && YES.test(answers.get(last) ?? '') ? last : tick;
   };
+  /** "Telefon: ____" asks for a number, not for the "nein" in a later line. */
+  const hasOwnPlace = ({ rect }: LabelSpan) =>
+    others.some((other) => !ticks.includes(other) && isOnRow(rect, other) && Math.abs(other[0] - rect[2]) < TO_ANSWER);
+  const answersItself = (tick: Rect) => {
+    const above = tickAbove(tick, ticks);
+    return !!above && STATEMENT.test(answers.get(above) ?? '');
+  };
   const asked = [...answers].map(([tick, answer = '']) => ({ tick, answer, first: firstAnswer(tick, answer) }));
   for (const { tick, answer, first } of asked) {
     const isBare = YES.test(answer) || NO.test(answer);
     if (!answer || (counts.get(answer) === 1 && !isBare)) continue;
     const question = questionOf(questions, first, ticks);
+    if (question && answersItself(first) && hasOwnPlace(question)) continue;
     if (question) answers.set(tick, joinNames(wholeLabel(labels, question, first, false, besides(first)), answer));
   }
   return answers;

@@ -114,6 +114,16 @@ describe('detectFields', () => {
       'checkbox schwimmen_ja Kästchen; checkbox schwimmen_nein Kästchen; text ort_datum Unterstriche',
     ],
     [
+      'an answer that says all by itself below a place for something else',
+      '',
+      [
+        formText('Telefon: ____________________', 50, 540),
+        formText('☐ Ja, ich möchte den Newsletter', 50, 522),
+        formText('☐ Nein', 50, 504),
+      ],
+      'text telefon Unterstriche; checkbox ja_ich_mochte_den_newsletter Kästchen; checkbox nein Kästchen',
+    ],
+    [
       'places behind a price or a unit, which are no names of rows',
       '50 480 400 60 re 150 480 m 150 540 l 250 480 m 250 540 l 350 480 m 350 540 l 50 500 m 450 500 l 50 520 m 450 520 l S',
       [
