@@ -243,7 +243,8 @@ test('a stroke over the edge of the page keeps the next one, and text is written
   const kept = pageAnnots(saved.getPage(0)).map(
     (annot) => textOf(annot, 'Contents') || itemsOf(entryAt(annot, 'InkList')).length,
   );
-  expect(kept).toEqual([0, 2, 'Im Kreis gemeint', 'Nein']);
+  // Far from each other, the strokes are two drawings.
+  expect(kept).toEqual([0, 1, 1, 'Im Kreis gemeint', 'Nein']);
   expect(errors).toEqual([]);
   await page.context().close();
 });

@@ -1,6 +1,6 @@
 /**
- * What is being drawn with the pen. The engine takes all strokes as one drawing when the pen is put down: until then they
- * are kept as a draft, and the document counts as changed.
+ * What is being drawn with the pen. The engine takes the strokes only when the pen is put down: until then they are kept as
+ * a draft, and the document counts as changed.
  */
 
 import { AnnotationEditorType, AnnotationEditorUIManager } from 'pdfjs-dist';
@@ -8,6 +8,7 @@ import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { noteUnfinished, takeUpDrawing } from '../../workspace/documents/edit-document.ts';
 import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import { beginStroke, watchPointers } from './drawing-pointers.ts';
+import { marksOf } from './pen-marks.ts';
 import { type ScaledPen, scaleStrokes, scaleStrokesInDocument } from './pen-scale.ts';
 
 interface Stroke {
@@ -19,11 +20,14 @@ interface Strokes {
   isEmpty: () => boolean;
   getLastElement: () => Stroke | undefined;
   removeLastElement: () => unknown;
-  setLastElement: (stroke: Stroke) => unknown;
+  /** Gives what to show of all strokes. */
+  setLastElement: (stroke: Stroke) => object;
   /** Ends the drawing, so only a copy may be asked. */
-  getOutlines: (...size: number[]) => {
-    serialize: (page: number[], asLists: boolean) => { lines: number[][]; points: number[][]; rect: number[] };
-  };
+  getOutlines: (...size: number[]) => Outlines;
+}
+
+interface Outlines {
+  serialize: (page: number[], asLists: boolean) => { lines: number[][]; points: number[][]; rect: number[] };
 }
 
 /** The page that is drawn on. */
@@ -37,12 +41,15 @@ interface Layer {
     rawDims: Record<'pageWidth' | 'pageHeight' | 'pageX' | 'pageY', number>;
   };
   endDrawingSession: (isUnselected: boolean) => unknown;
+  drawLayer: { updateProperties: (id: number, look: object) => void };
+  createAndAddNewEditor: (place: object, isCentered: boolean, drawing: object) => unknown;
 }
 
 /** The engine's class of pen drawings. */
 interface Pen extends ScaledPen {
   _type: string;
   _INNER_MARGIN: number;
+  _currentDrawId: number;
   createDrawerInstance: (start: object) => Strokes;
   getDefaultDrawingOptions: () => { stroke: string; 'stroke-opacity': number; 'stroke-width': number };
   startDrawing: (
@@ -82,19 +89,29 @@ function allStrokes(strokes: Strokes): Stroke[] {
   return taken;
 }
 
-/** As the engine would hold it if the pen were put down now. */
-function recordOf({ layer, strokes, makeEmpty }: Drawing): object | null {
-  const drawn = allStrokes(strokes);
-  if (drawn.length === 0) return null;
+/** In pixels. */
+function pageSize({ scale, viewport: { rawDims } }: Layer): [width: number, height: number] {
+  return [rawDims.pageWidth * scale, rawDims.pageHeight * scale];
+}
+
+function outlinesOf({ layer, makeEmpty }: Drawing, strokes: readonly Stroke[]): Outlines {
   const copy = makeEmpty();
   copy.removeLastElement();
-  for (const { line, points } of drawn) {
+  for (const { line, points } of strokes) {
     copy.setLastElement({ line: Float32Array.from(line), points: Float32Array.from(points) });
   }
+  return copy.getOutlines(...pageSize(layer), layer.scale, pen._INNER_MARGIN);
+}
+
+/** As the engine would hold it if the pen were put down now. */
+function recordOf(now: Drawing): object | null {
+  const { layer } = now;
+  const drawn = allStrokes(now.strokes);
+  if (drawn.length === 0) return null;
   const { rotation, rawDims } = layer.viewport;
   const { pageX, pageY, pageWidth, pageHeight } = rawDims;
   const { scale } = layer;
-  const outlines = copy.getOutlines(pageWidth * scale, pageHeight * scale, scale, pen._INNER_MARGIN);
+  const outlines = outlinesOf(now, drawn);
   const { lines, points, rect } = outlines.serialize([pageX, pageY, pageWidth, pageHeight], true);
   const look = pen.getDefaultDrawingOptions();
   const margin = pen._INNER_MARGIN / scale;
@@ -108,6 +125,23 @@ function recordOf({ layer, strokes, makeEmpty }: Drawing): object | null {
     thickness: look['stroke-width'],
     paths: { lines, points },
   };
+}
+
+/** Leaves the last mark to the engine, and makes drawings of the others. */
+function takeMarksApart(now: Drawing): void {
+  const { layer, strokes } = now;
+  const drawn = allStrokes(strokes);
+  const marks = marksOf(drawn, pageSize(layer));
+  const last = marks.pop();
+  if (!last || marks.length === 0) return;
+  for (const mark of marks) {
+    layer.createAndAddNewEditor({ offsetX: 0, offsetY: 0 }, false, {
+      drawOutlines: outlinesOf(now, mark),
+      drawingOptions: pen.getDefaultDrawingOptions(),
+    });
+  }
+  for (const _ of drawn) strokes.removeLastElement();
+  for (const stroke of last) layer.drawLayer.updateProperties(pen._currentDrawId, strokes.setLastElement(stroke));
 }
 
 const drawingOn = (documentId: string) => (drawing?.documentId === documentId ? drawing : null);
@@ -156,6 +190,7 @@ function follow(): void {
     // Selecting the drawing would take the focus away from the field that was just pressed.
     const isLeft = !drawing?.layer.div.contains(document.activeElement);
     if (drawing?.isPenDown && wholeStrokes.delete(drawing.layer.div)) drawing.strokes.removeLastElement();
+    else if (drawing && !drawing.isPenDown) takeMarksApart(drawing);
     drawing = null;
     return endDrawing.call(this, isUnselected || isLeft);
   };
