@@ -292,12 +292,15 @@ export function parseTable(
   );
   const hasOptions = rows.some((row) => row.some((text) => OPTIONAL.test(text)));
   const hasSignsBehind = rows.some((row) => row.some((text) => AMOUNT_WITH_SIGN.test(text)));
-  const isAccount = Array.from({ length: width }, (_, column) => {
+  const counts = Array.from({ length: width }, (_, column) => {
     const count = (test: (value: CellValue | undefined) => unknown) =>
-      values.filter((row, index) => hasNameBefore(rows[index], column) && test(row[column])).length;
-    const plain = count(isPlain);
-    return column > 0 && (plain > PLAIN_SHARE * count(inBrackets) || (plain > 0 && isOfMoney));
+      values.filter((row, index) => column > 0 && hasNameBefore(rows[index], column) && test(row[column])).length;
+    return { plain: count(isPlain), bracketed: count(inBrackets) };
   });
+  const isMostlyPlain = ({ plain, bracketed }: (typeof counts)[number]) => plain > PLAIN_SHARE * bracketed;
+  // In a bad year, nearly all amounts can be minus. Another year then tells how they are written.
+  const hasAccount = isOfMoney || counts.some((count) => count.bracketed > 1 && isMostlyPlain(count));
+  const isAccount = counts.map((count) => isMostlyPlain(count) || (count.plain > 0 && hasAccount));
   const counting = countingBrackets(values, (value, column) => {
     const inner = inBrackets(value);
     const amount = inner ? parsers[column](inner) : undefined;

@@ -132,6 +132,18 @@ test('brackets and signs behind whole numbers count where the amounts of the tab
   expect(change('(5.876.753)', '(386.433)', '(9.111)')[1][1]).toEqual(number(-386433, 'integer'));
   expect(change('(1 621 699)', '(396 997)', '(9 111)')[1][1]).toEqual(number(-396997, 'integer'));
 
+  // Another year tells how the amounts of a bad one are written.
+  const flow = parseTable(
+    [
+      ['Ergebnis', '(3.316)', '6.104'],
+      ['Abschreibungen', '(1.313)', '(1.595)'],
+      ['Vorräte', '(4.989)', '(5.633)'],
+      ['Tilgung', '189', '830'],
+    ],
+    parseCellValue,
+  );
+  expect(flow[0][1]).toEqual(number(-3316, 'integer'));
+
   const stock = (worth: string) => parseTable([['Öl', '3-', worth]], parseCellValue)[0][1];
   expect([stock('184,50-'), stock('184,50')]).toEqual([number(-3, 'integer'), '3-']);
 
