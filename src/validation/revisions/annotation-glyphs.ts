@@ -10,6 +10,7 @@ import { type Glyph, isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/con
 import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
 import { type FillColor, interpretTextRuns } from '../../pdf/content/text-runs.ts';
+import type { FontInfo } from '../../pdf/fonts/font-info.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
@@ -58,11 +59,27 @@ export function isPale({ fill: { space, values } }: PlacedGlyph): boolean {
     : values.length > 0 && values.every((value) => value > 0.9);
 }
 
+const knownFonts = new WeakMap<PDFDict, FontInfo | null>();
+
+/** Reads each font once: the fields of a form share theirs. Nobody changes a document that is judged. */
+function fontsIn(doc: PDFDocument, resources: PDFDict | undefined): (name: string) => FontInfo | null {
+  const read = pageFontResolver(doc, doc.getPage(0), resources);
+  return (name) => {
+    const font = dictAt(dictAt(resources, 'Font'), name);
+    if (!font) return null;
+    const known = knownFonts.get(font);
+    if (known !== undefined) return known;
+    const info = read(name);
+    knownFonts.set(font, info);
+    return info;
+  };
+}
+
 function glyphsOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, depth = 0): PlacedGlyph[] {
   const content = decodeStreamBytes(doc, form) ?? new Uint8Array();
   const ops = parseContentOps(content);
   const resources = dictAt(form.dict, 'Resources') ?? dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR');
-  const runs = interpretTextRuns(ops, pageFontResolver(doc, doc.getPage(0), resources));
+  const runs = interpretTextRuns(ops, fontsIn(doc, resources));
   const inner = depth < MAX_DEPTH ? findPlacedForms(resources, ops, matrix) : [];
   const { shapes, settings } = readPageScene(ops);
   const box = numberArray(entryAt(form.dict, 'BBox'), 4);

@@ -8,11 +8,16 @@ const ASIDE = ['Parent', 'P', 'StructParent', 'Metadata', 'PieceInfo'].map(pdfNa
 
 export type IsLater = (ref: PDFRef) => boolean;
 
+/** What leads to nothing later: hundreds of fields share a font, which is large. */
+const unchanged = new WeakMap<IsLater, Set<PDFObject>>();
+
 /** Also true when only a font, a picture or a drawing within it changed. */
 function isDrawnLater(doc: PDFDocument, drawing: PDFObject | undefined, isLater: IsLater): boolean {
+  const known = unchanged.get(isLater) ?? new Set();
+  unchanged.set(isLater, known);
   const seen = new Set<PDFObject>();
   const visit = (item: PDFObject | undefined): boolean => {
-    if (!item || seen.has(item)) return false;
+    if (!item || seen.has(item) || known.has(item)) return false;
     seen.add(item);
     if (item instanceof PDFRef) return isLater(item) || visit(doc.context.lookup(item));
     if (item instanceof PDFArray) return item.asArray().some(visit);
@@ -22,7 +27,9 @@ function isDrawnLater(doc: PDFDocument, drawing: PDFObject | undefined, isLater:
         .some(([key, value]) => !ASIDE.includes(key) && visit(value)) ?? false
     );
   };
-  return visit(drawing);
+  if (visit(drawing)) return true;
+  for (const item of seen) known.add(item);
+  return false;
 }
 
 /** Under the mouse, and while it is pressed. */
