@@ -81,6 +81,9 @@ test('a credit note asks for no payment, and the next invoice has its terms agai
   expect(withChanges(credit, { typeCode: '380' })).toEqual(invoice);
   saveInvoiceDefaults(credit);
   expect(startInvoiceForm().payment.terms).toBe('30 Tage netto');
+  const again = withChanges(withChanges(credit, { payment: { terms: 'Bar erhalten' } }), { typeCode: '380' });
+  saveInvoiceDefaults(withChanges(again, { payment: { terms: '7 Tage netto' } }));
+  expect(startInvoiceForm().payment.terms).toBe('7 Tage netto');
   const own = { terms: 'Verrechnung mit der Schlussrechnung' };
   expect(withChanges(withChanges(invoice, { payment: own }), { typeCode: '381' }).payment).toEqual(own);
 });

@@ -108,11 +108,12 @@ const ASKS_FOR_PAYMENT = /zahl|fällig|skonto|netto|überweis|\d *tag/i;
 /** With the terms of an invoice, a credit note would ask its customer to pay once more. */
 function withTermsOfType(form: InvoiceForm, typeBefore: string): InvoiceForm {
   const isCredit = form.typeCode === CREDIT_NOTE;
+  if (isCredit === (typeBefore === CREDIT_NOTE)) return form;
   const { terms = '' } = form.payment;
   const isFitting = isCredit ? !ASKS_FOR_PAYMENT.test(terms) : terms !== CREDIT_TERMS;
-  if (isFitting || isCredit === (typeBefore === CREDIT_NOTE)) return form;
-  const fitting = isCredit ? CREDIT_TERMS : form.invoiceTerms;
-  return { ...form, invoiceTerms: isCredit ? terms : undefined, payment: { ...form.payment, terms: fitting } };
+  const next = { ...form, invoiceTerms: isCredit && !isFitting ? terms : undefined };
+  if (isFitting) return next;
+  return { ...next, payment: { ...form.payment, terms: isCredit ? CREDIT_TERMS : form.invoiceTerms } };
 }
 
 /** The day on which the invoice is due goes along with its date and its terms, until somebody sets it. */
