@@ -175,16 +175,18 @@ test('Word: a contract that a program filled in shows its data, not the text tha
   const bound = (path: string, kind: string, text: string) =>
     `<w:sdt><w:sdtPr><w:dataBinding w:prefixMappings="xmlns:v='urn:v'" w:xpath="/v:vertrag[1]/v:${path}[1]" ` +
     `w:storeItemID="{ab}"/>${kind}</w:sdtPr><w:sdtContent>${t(text)}</w:sdtContent></w:sdt>`;
-  const date = '<w:date><w:dateFormat w:val="d. MMMM yyyy"/><w:lid w:val="de-DE"/></w:date>';
+  const date = (language: string) =>
+    `<w:date><w:dateFormat w:val="d. MMMM yyyy"/><w:lid w:val="${language}"/></w:date>`;
   const choice = '<w:dropDownList><w:listItem w:displayText="monatlich" w:value="m"/></w:dropDownList>';
   const body = [
     p(t('Mieter ') + bound('name', '<w:text/>', '[Name]')),
-    p(t('ab ') + bound('beginn', date, '[Datum]')),
+    p(t('ab ') + bound('beginn', date('de-DE'), '[Datum]')),
+    p(t('bis ') + bound('ende', date('x-none'), '[Datum]')),
     p(t('zahlt ') + bound('zahlung', choice, '[Wahl]')),
     p(t('Bürge ') + bound('buerge', '<w:text/>', 'keiner')),
   ];
   const data =
-    '<vertrag xmlns="urn:v"><name>Petra Holm</name><beginn>2025-03-01</beginn><zahlung>m</zahlung><buerge/></vertrag>';
+    '<vertrag xmlns="urn:v"><name>Petra Holm</name><beginn>2025-03-01</beginn><ende>2026-02-28</ende><zahlung>m</zahlung><buerge/></vertrag>';
   const props = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml';
   const refer = (type: string, target: string) =>
     `<Relationships><Relationship Id="d" Type="x/${type}" Target="${target}"/></Relationships>`;
@@ -200,6 +202,7 @@ test('Word: a contract that a program filled in shows its data, not the text tha
   expect(outline(readDocx(bytes).blocks)).toEqual([
     'p Mieter Petra Holm',
     'p ab 1. März 2025',
+    'p bis 28. Februar 2026',
     'p zahlt monatlich',
     'p Bürge keiner',
   ]);

@@ -54,6 +54,15 @@ function boundValue(binding: Element, parts: ReadonlyMap<string, Element>): stri
   }
 }
 
+/** Files may name none, as "x-none", or one that nobody knows. */
+function knownLanguage(language: string): string {
+  try {
+    return Intl.DateTimeFormat.supportedLocalesOf(language)[0] ?? 'de-DE';
+  } catch {
+    return 'de-DE';
+  }
+}
+
 /** "d. MMMM yyyy" */
 function dateText(value: string, format: string, language: string): string | undefined {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)(?:T|$)/.exec(value) ?? [];
@@ -75,7 +84,7 @@ function shownText(properties: Element, value: string): string | undefined {
   const date = child(properties, 'w:date');
   if (date) {
     const format = attribute(child(date, 'w:dateFormat'), 'w:val') ?? 'dd.MM.yyyy';
-    return dateText(value, format, attribute(child(date, 'w:lid'), 'w:val') ?? 'de-DE');
+    return dateText(value, format, knownLanguage(attribute(child(date, 'w:lid'), 'w:val') ?? ''));
   }
   const choices = child(properties, 'w:dropDownList') ?? child(properties, 'w:comboBox');
   if (choices) {

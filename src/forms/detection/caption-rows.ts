@@ -56,7 +56,7 @@ export function nameLineRows(labels: readonly LabelSpan[], lines: readonly Rect[
   const rows = rowsOf(lines)
     .filter(([[, y]]) => !labels.some(({ rect }) => y < middleOf(rect) && middleOf(rect) < y + ROOM))
     .map((row) => {
-      const [y] = [row[0][1]];
+      const y = row[0][1];
       const others = places.filter((place) => !row.includes(place));
       return {
         above: namesOf(row, (rect) => rect[1] >= y + ROOM - 2 && rect[1] - y < REACH, labels, others),
