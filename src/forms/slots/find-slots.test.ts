@@ -335,6 +335,12 @@ describe('findSlots', () => {
       [formText('Einzug:', 50, 500, 10, 38)],
       ['line Einzug leer left 96 150'],
     ],
+    [
+      'a colon above a list',
+      '',
+      [formText('Es fehlen:', 50, 500), formText('•', 64, 484), formText('Pass', 74, 484)],
+      [],
+    ],
     ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
     ['a colon with an entry a little lower behind', '', [formText('Name:', 50, 500), formText('Ute', 90, 495)], []],
     ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],

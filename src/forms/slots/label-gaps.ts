@@ -27,7 +27,7 @@ export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, w
     const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
     const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
     if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
-    if (hasPlaceOfItsOwn(word, x2, slots) || announcesTable(word, cells)) continue;
+    if (hasPlaceOfItsOwn(word, x2, slots) || announcesTable(word, cells) || announcesList(word, words)) continue;
     slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
   }
 }
@@ -63,6 +63,14 @@ function announcesTable({ str, x1, baseline, size }: WordBox, cells: readonly Sl
   if (/folgend|nachstehend|wie folgt/i.test(str)) return true;
   const table = groupCells(cells, 1.5).find((group) => group.some(isRightBelow));
   return cells.every((cell) => cell.filled || !table?.includes(cell));
+}
+
+const LIST_SIGN = /^[•●▪◦‣–-](?:\s|$)/;
+
+/** "Folgende Nachweise fehlen noch:" above the points of a list. */
+function announcesList({ x1, baseline, size }: WordBox, words: readonly WordBox[]): boolean {
+  const below = words.filter((word) => word.baseline < baseline - 0.5 * size && word.baseline > baseline - 3 * size);
+  return below.some((word) => LIST_SIGN.test(word.str.trim()) && word.x1 > x1 - 2 && word.x1 < x1 + 4 * size);
 }
 
 /**
