@@ -1,7 +1,7 @@
 /** Finds text or lines that were set so close to a signed number that people read both as one: three zeros behind a price. */
 
-import { invertMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
-import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
+import { invertMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { boundingRect, cornersOf, growRect, type Rect } from '../../pdf/geometry/rect.ts';
 import type { PlacedGlyph } from './annotation-glyphs.ts';
 import { gapBetween } from './signed-letters.ts';
 
@@ -86,12 +86,29 @@ export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly Pla
   return undefined;
 }
 
+const startOf = ({ matrix }: PlacedGlyph): Point => [matrix[4], matrix[5]];
+
+/** In points: no letter that starts farther off is read as one with this, or lies over it. */
+const reachOf = ({ matrix: [a, b, c, d], width }: PlacedGlyph) =>
+  (width + FARTHEST) * Math.hypot(a, b) + DEEPEST * Math.hypot(c, d);
+
+/** The signed digits that may be read with these letters. A page can have thousands, and each comment on it many letters. */
+function digitsAround(letters: readonly PlacedGlyph[], signed: readonly PlacedGlyph[]): PlacedGlyph[] {
+  const farthest = letters.reduce((most, letter) => Math.max(most, reachOf(letter)), 0);
+  const around = growRect(boundingRect(letters.map(startOf)), farthest);
+  return signed.filter((glyph) => {
+    if (!/\p{N}/u.test(glyph.text)) return false;
+    const [x1, y1, x2, y2] = growRect(around, reachOf(glyph));
+    const [x, y] = startOf(glyph);
+    return x >= x1 && x <= x2 && y >= y1 && y <= y2;
+  });
+}
+
 export function extendsNumber(signed: readonly PlacedGlyph[], added: readonly PlacedGlyph[]): boolean {
   const numbers = added.filter(({ text }) => PART_OF_NUMBER.test(text));
-  if (numbers.length === 0) return false;
-  return signed
-    .filter(({ text }) => /\p{N}/u.test(text))
-    .some((digit) => numbers.some((other) => follows(digit, other) || follows(other, digit)));
+  return digitsAround(numbers, signed).some((digit) =>
+    numbers.some((other) => follows(digit, other) || follows(other, digit)),
+  );
 }
 
 /** How near, as a share of the size, a letter lies over another when both look like one: an "8" over a "3". */
@@ -100,7 +117,7 @@ const SAME_PLACE = 0.13;
 /** Whether text was set over signed digits so exactly that it seems to be other ones. */
 export function replacesDigit(signed: readonly PlacedGlyph[], added: readonly PlacedGlyph[]): boolean {
   const letters = added.filter(({ text }) => /[\p{L}\p{N}]/u.test(text));
-  const digits = signed.filter(({ text, matrix: [a, b, c, d] }) => /\p{N}/u.test(text) && a * d !== b * c);
+  const digits = digitsAround(letters, signed).filter(({ matrix: [a, b, c, d] }) => a * d !== b * c);
   const beneath = letters.map((letter) =>
     digits.find((digit) => {
       const [x, y] = transformPoint(invertMatrix(digit.matrix), [letter.matrix[4], letter.matrix[5]]);
