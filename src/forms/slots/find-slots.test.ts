@@ -341,6 +341,12 @@ describe('findSlots', () => {
       [formText('Es fehlen:', 50, 500), formText('•', 64, 484), formText('Pass', 74, 484)],
       [],
     ],
+    [
+      'a colon above a list with drawn signs',
+      '',
+      [formText('Es fehlt Folgendes:', 50, 500), formText('Pass', 74, 484)],
+      [],
+    ],
     ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
     ['a colon with an entry a little lower behind', '', [formText('Name:', 50, 500), formText('Ute', 90, 495)], []],
     ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],

@@ -55,22 +55,27 @@ function hasPlaceOfItsOwn({ x1, x2, baseline, size }: WordBox, gapEnd: number, s
   });
 }
 
+const ANNOUNCING = /folgend|nachstehend|wie folgt/i;
+
 /** "Wir liefern folgende Artikel:" above a table, and any text above one in which nothing is left to fill in. */
 function announcesTable({ str, x1, baseline, size }: WordBox, cells: readonly Slot[]): boolean {
   const isRightBelow = (cell: Box) =>
     cell.y2 < baseline + 1 && cell.y2 > baseline - 1.8 * size && Math.abs(cell.x1 - x1) < 8;
   if (!cells.some(isRightBelow)) return false;
-  if (/folgend|nachstehend|wie folgt/i.test(str)) return true;
+  if (ANNOUNCING.test(str)) return true;
   const table = groupCells(cells, 1.5).find((group) => group.some(isRightBelow));
   return cells.every((cell) => cell.filled || !table?.includes(cell));
 }
 
 const LIST_SIGN = /^[•●▪◦‣–-](?:\s|$)/;
 
-/** "Folgende Nachweise fehlen noch:" above the points of a list. */
-function announcesList({ x1, baseline, size }: WordBox, words: readonly WordBox[]): boolean {
+/** "Folgende Nachweise fehlen noch:" above the points of a list. Their signs are often drawn, and no text. */
+function announcesList({ str, x1, baseline, size }: WordBox, words: readonly WordBox[]): boolean {
   const below = words.filter((word) => word.baseline < baseline - 0.5 * size && word.baseline > baseline - 3 * size);
-  return below.some((word) => LIST_SIGN.test(word.str.trim()) && word.x1 > x1 - 2 && word.x1 < x1 + 4 * size);
+  const isPoint = (word: WordBox) =>
+    word.x1 < x1 + 4 * size &&
+    (LIST_SIGN.test(word.str.trim()) ? word.x1 > x1 - 2 : ANNOUNCING.test(str) && word.x1 > x1 + size);
+  return below.some(isPoint);
 }
 
 /**
