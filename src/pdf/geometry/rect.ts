@@ -35,6 +35,11 @@ export function growRect([x1, y1, x2, y2]: readonly number[], margin: number): R
   return [x1 - margin, y1 - margin, x2 + margin, y2 + margin];
 }
 
+/** Rectangles that only touch don't overlap. */
+export function rectsOverlap(a: Rect, b: Rect): boolean {
+  return a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
+}
+
 /** Counter-clockwise from the lower left. */
 export function cornersOf([x1, y1, x2, y2]: readonly number[]): [x: number, y: number][] {
   return [

@@ -3,11 +3,10 @@
 import type { PDFDocument, PDFFont, PDFRef } from '@cantoo/pdf-lib';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { type Quad, quadRect } from '../../pdf/geometry/quad.ts';
-import { growRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { growRect, type Rect, rectsOverlap } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { letterStops, textItemQuad } from '../../pdf/text/text-item-quad.ts';
 import { InvisibleFonts } from '../../pdf/typesetting/invisible-fonts.ts';
-import { rectsOverlap } from './redaction-marks.ts';
 import { isSlanted } from './slanted-text.ts';
 
 /** By how much an area may reach into a letter's box without taking the letter: in points, and as a share of its size. */

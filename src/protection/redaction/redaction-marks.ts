@@ -58,11 +58,6 @@ export function shortReason(reason: string): string {
   return /\((Art\.[^)]*)\)/.exec(reason)?.[1] ?? (reason.length > 28 ? `${reason.slice(0, 26)}…` : reason);
 }
 
-/** Rectangles that only touch don't overlap. */
-export function rectsOverlap(a: Rect, b: Rect): boolean {
-  return a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
-}
-
 export function rectAround(rects: readonly Rect[]): Rect {
   return boundingRect(rects.flatMap(([x1, y1, x2, y2]) => [[x1, y1] as const, [x2, y2] as const]));
 }

@@ -3,11 +3,11 @@
 import { PDFArray, PDFDict, type PDFDocument, PDFInvalidObject, type PDFPage } from '@cantoo/pdf-lib';
 import { totalsWithLostFields } from '../../forms/rules/parted-calculations.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
-import type { Rect } from '../../pdf/geometry/rect.ts';
+import { type Rect, rectsOverlap } from '../../pdf/geometry/rect.ts';
 import { dictAt, dictsAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { allAnnots, eraseAnnotations, fieldParents } from '../sanitising/erase-annotations.ts';
 import { wholeText } from './finding/annotation-text.ts';
-import { annotRect, coreOf, rectsOverlap } from './redaction-marks.ts';
+import { annotRect, coreOf } from './redaction-marks.ts';
 
 function touches(annot: PDFDict, areas: readonly Rect[]): boolean {
   const rect = annotRect(annot);

@@ -134,9 +134,13 @@ export function drawsDigits(signed: readonly PlacedGlyph[], boxes: readonly Rect
   const [lowest, highest] = DIGIT_HEIGHTS;
   return signed
     .filter(({ text, matrix: [a, b, c, d] }) => /\p{N}/u.test(text) && a * d !== b * c)
-    .some(({ matrix, width }) => {
+    .some((digit) => {
+      const { matrix, width } = digit;
       const inverse = invertMatrix(matrix);
+      const [x, y] = startOf(digit);
+      const reach = reachOf(digit) + DIGIT_HEIGHTS[1] * heightOf(digit);
       return boxes.some((box) => {
+        if (box[0] > x + reach || box[2] < x - reach || box[1] > y + reach || box[3] < y - reach) return false;
         const [x1, y1, x2, y2] = boundingRect(cornersOf(box).map((corner) => transformPoint(inverse, corner)));
         // A stroke within a digit makes a "7" of a "1".
         const isWithin = x1 > -INSIDE && x2 < width + INSIDE && y1 > INSIDE && y2 < HIGHEST_DIGIT;

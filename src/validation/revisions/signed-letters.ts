@@ -4,7 +4,7 @@ import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { invertMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
-import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
+import { boundingRect, cornersOf, type Rect, rectsOverlap } from '../../pdf/geometry/rect.ts';
 import { nameAt } from '../../pdf/objects/dict-entries.ts';
 import { annotationGlyphs, type PlacedGlyph, placeGlyph } from './annotation-glyphs.ts';
 import { LEAST_SIDE } from './covering-annotations.ts';
@@ -63,10 +63,16 @@ export function hiddenGlyphs(signed: readonly PlacedGlyph[], areas: readonly Rec
   return signed.filter((glyph, index) => {
     const [x, y] = transformPoint(glyph.matrix, [glyph.width / 2, 0.3]);
     const isInNumber = isDigit(index) || (/^[.,]$/.test(glyph.text) && isDigit(index - 1) && isDigit(index + 1));
+    // A stamp can be made of thousands of areas, most of them far from the letter.
+    const ink =
+      isInNumber && boundingRect(cornersOf(inkOf(glyph)).map((corner) => transformPoint(glyph.matrix, corner)));
     return areas.some((area) => {
       const [x1, y1, x2, y2] = area;
       const isCentreIn = x > x1 && x < x2 && y > y1 && y < y2;
-      return (isCentreIn && Math.min(x2 - x1, y2 - y1) >= LEAST_SIDE) || (isInNumber && isMostlyIn(glyph, area));
+      return (
+        (isCentreIn && Math.min(x2 - x1, y2 - y1) >= LEAST_SIDE) ||
+        (ink && rectsOverlap(ink, area) && isMostlyIn(glyph, area))
+      );
     });
   });
 }

@@ -3,7 +3,8 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { pageAnnots } from '../../../pdf/annotations/annotation-look.ts';
 import { type Quad, quadRect } from '../../../pdf/geometry/quad.ts';
-import { annotRect, coreOf, rectsOverlap } from '../redaction-marks.ts';
+import { rectsOverlap } from '../../../pdf/geometry/rect.ts';
+import { annotRect, coreOf } from '../redaction-marks.ts';
 import { linksIn } from '../repeated-words.ts';
 import { findInAddresses } from './printed-addresses.ts';
 import { findSensitiveMatches, type SensitiveMatch } from './sensitive-matches.ts';
