@@ -68,18 +68,26 @@ test('odd names survive XML, and numbered ones keep their order in JSON', async 
 });
 
 test('numbers and dates in groups go into the cells of their field', async () => {
-  const doc = await loadPdf(await makeForm(['iban', 'kontonummer', 'geburtstag', 'preis'].map((name) => ({ name }))));
-  for (const [name, length] of Object.entries({ iban: 22, kontonummer: 20, geburtstag: 8, preis: 3 })) {
+  const doc = await loadPdf(
+    await makeForm(['iban', 'kontonummer', 'geburtstag', 'preis', 'betrag'].map((name) => ({ name }))),
+  );
+  for (const [name, length] of Object.entries({ iban: 22, kontonummer: 20, geburtstag: 8, preis: 3, betrag: 7 })) {
     const { dict } = fieldNamed(doc, name);
     dict.set(pdfName('MaxLen'), doc.context.obj(length));
   }
   const iban = 'DE02 1203 0000 0000 2020 51';
   // The country is printed in front of twenty cells.
   setFlag(fieldNamed(doc, 'geburtstag'), 'comb', true);
-  const given = { iban, kontonummer: iban, geburtstag: '1.2.1990', preis: '1.50' };
+  const given = { iban, kontonummer: iban, geburtstag: '1.2.1990', preis: '1.50', betrag: '1.312,07' };
   expect((await fillForm(doc, values(given))).skipped).toEqual(['preis']);
   expect(collectFieldValues(doc)).toEqual(
-    values({ iban: 'DE02120300000000202051', kontonummer: '02120300000000202051', geburtstag: '01021990', preis: '' }),
+    values({
+      iban: 'DE02120300000000202051',
+      kontonummer: '02120300000000202051',
+      geburtstag: '01021990',
+      preis: '',
+      betrag: '1312,07',
+    }),
   );
 });
 

@@ -6,6 +6,7 @@ import { withGermanDate } from './iso-date.ts';
 const GROUPED_NUMBER = /^([A-Z]{1,2} ?)?\d[\d ]*$/i;
 /** Many forms print the country in front of the twenty cells for its digits. */
 const [GERMAN_IBAN, DIGITS_AFTER_COUNTRY] = [/^DE\d{20}$/i, 20];
+const AMOUNT_WITH_POINTS = /^-?\d{1,3}(\.\d{3})+,\d+$/;
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
 const DIGITS_OF_DATE = 8;
 
@@ -17,6 +18,7 @@ export function textForCells(given: string, limit: number, hasCells: boolean): s
     const number = text.replaceAll(' ', '');
     return limit === DIGITS_AFTER_COUNTRY && GERMAN_IBAN.test(number) ? number.slice(2) : number;
   }
+  if (isTooLong && AMOUNT_WITH_POINTS.test(text)) return text.replaceAll('.', '');
   const [, day, month, year] = DATE.exec(text) ?? [];
   // "3.2.2026" would fill eight cells as well, and put its dots where the day and the month belong.
   const isInDigits = year && (isTooLong || (hasCells && limit === DIGITS_OF_DATE));

@@ -72,7 +72,7 @@ test('reads dates of the 1904 calendar, times, numbers, amounts, percentages, po
     'xl/workbook.xml': `<workbook ${ns}><workbookPr date1904="1"/><sheets><sheet r:id="a"/>${['Jugend', 'Leer'].map((name, index) => `<sheet name="${name}" r:id="b${index}"/>`).join('')}</sheets></workbook>`,
     'xl/_rels/workbook.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="${relations}/worksheet" Target="s.xml"/>${[0, 1].map((index) => `<Relationship Id="b${index}" Type="${relations}/worksheet" Target="s${index}.xml"/>`).join('')}</Relationships>`,
     'xl/styles.xml': `<styleSheet ${ns}><numFmts><numFmt numFmtId="164" formatCode="00000"/><numFmt numFmtId="165" formatCode="&quot;RE-&quot;0000"/><numFmt numFmtId="166" formatCode="000\\/\\2\\6"/><numFmt numFmtId="167" formatCode="0&quot; kg&quot;"/><numFmt numFmtId="168" formatCode="&quot;K &quot;General"/></numFmts><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="164"/><xf numFmtId="20"/><xf numFmtId="4"/><xf numFmtId="10"/>${[165, 166, 167, 168].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
-    'xl/s.xml': `<worksheet ${ns}><sheetData><row hidden="1"><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c><c s="2"><v>1067</v></c><c s="3"><v>0.6041666666666666</v></c><c t="d"><v>2024-01-31</v></c><c s="4"><v>12.5</v></c><c s="5"><v>0.19</v></c><c r="H5"><f>1+1</f><v/></c><c t="str"><f>A9</f><v></v></c>${[6, 7, 8, 9].map((style) => `<c s="${style}"><v>91</v></c>`).join('')}</row></sheetData></worksheet>`,
+    'xl/s.xml': `<worksheet ${ns}><sheetData><row hidden="1"><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c><c s="2"><v>1067</v></c><c s="3"><v>0.6041666666666666</v></c><c t="d"><v>2024-01-31</v></c><c s="4"><v>1312.5</v></c><c s="5"><v>0.19</v></c><c r="H5"><f>1+1</f><v/></c><c t="str"><f>A9</f><v></v></c>${[6, 7, 8, 9].map((style) => `<c s="${style}"><v>91</v></c>`).join('')}</row></sheetData></worksheet>`,
   };
   const lists = ['<c t="inlineStr"><is><t>Jan</t></is></c>', '<c/>'];
   for (const [index, cell] of lists.entries()) {
@@ -96,7 +96,7 @@ test('reads dates of the 1904 calendar, times, numbers, amounts, percentages, po
       '01067',
       '14:30',
       '31.01.2024',
-      '12,50',
+      '1.312,50',
       '19,00 %',
       '',
       '',

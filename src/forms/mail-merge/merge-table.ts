@@ -104,9 +104,14 @@ function shownDecimals({ code }: CellFormat): number | undefined {
   return /\.(0+)(?![#?0E])/i.exec(withoutLiterals(code))?.[1].length;
 }
 
-function mergeNumberText(number: number, decimals?: number): string {
+/** Whole numbers may be those of customers, and "1.500" can be read as one and a half: only amounts with cents get points. */
+function hasPoints(format: CellFormat): boolean {
+  return shownDecimals(format) !== undefined && /[#0],[#0]/.test(withoutLiterals(format.code));
+}
+
+function mergeNumberText(number: number, decimals?: number, useGrouping = false): string {
   return number.toLocaleString('de-DE', {
-    useGrouping: false,
+    useGrouping,
     minimumFractionDigits: decimals,
     maximumFractionDigits: decimals ?? 10,
   });
@@ -139,7 +144,7 @@ function cellText(workbook: XlsxWorkbook, cell: Element): string {
   if (isTimeOfDay(fields)) return serialTimeText(number, fields);
   return (
     (isDateFormat(format) && mergeDateText(number + workbook.dayOffset)) ||
-    mergeNumberText(number, shownDecimals(format))
+    mergeNumberText(number, shownDecimals(format), hasPoints(format))
   );
 }
 

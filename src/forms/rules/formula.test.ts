@@ -72,10 +72,8 @@ test.each([
 });
 
 test('a number in a field without a format is stored as people read it', () => {
-  expect([typedToValue('1.180,25 €', null), typedToValue('1.180,25 €', numberFormat(2))]).toEqual([
-    '1180,25',
-    '1180.25',
-  ]);
+  const formats = [null, numberFormat(2), numberFormat(0)];
+  expect(formats.map((format) => typedToValue('1.180,25 €', format))).toEqual(['1180,25', '1180.25', '1180.25']);
 });
 
 test.each([

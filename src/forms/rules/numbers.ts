@@ -41,6 +41,8 @@ export function typedToValue(typed: string, format: NumberFormat | null): string
   let plain = /\d/.test(digits) && !/\p{L}/u.test(digits) ? alone : typed;
   if (format && format.sep < 2) {
     if (/^-?[1-9]\d{0,2}(,\d{3})+\.\d+$/.test(digits)) plain = digits.replaceAll(',', '');
+    // Only a German amount is written like this.
+    else if (/^-?[1-9]\d{0,2}(\.\d{3})+,\d+$/.test(digits)) plain = digits.replaceAll('.', '').replace(',', '.');
   } else if (/^-?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/.test(digits)) {
     plain = digits.replaceAll('.', '');
     // Without a format, other programs and an empty copy of the form show the value as it is stored.
