@@ -149,7 +149,7 @@ export async function fillForm(doc: PDFDocument, values: FormValues): Promise<Fi
     else if (outcome !== 'ignored') result.set++;
     if (outcome === 'redraw') changed.add(field);
   }
-  await recalculateForm(doc);
+  await recalculateForm(doc, { entered: new Set(values.keys()) });
   const isStale = flagAt(acroFormOf(doc), 'NeedAppearances') ?? false;
   const due = fields.filter(
     (field) => isDue(doc, field, changed.has(field), isStale) || showsNothing(doc, field) || isDrawnShort(doc, field),

@@ -13,6 +13,8 @@ import { editForm } from '../edit-form.ts';
 import { listFieldNames } from '../fields/field-names.ts';
 import { unfitEntries } from '../rules/entry-checks.ts';
 import { outdatedInDocument, reportOutdated } from '../rules/foreign-calculations.ts';
+import { totalsLeftOpen } from '../rules/stored-rules.ts';
+import { collectFieldValues } from './field-values.ts';
 import { type FillResult, fillForm } from './fill-form.ts';
 import type { FormValues } from './form-values.ts';
 import { holdsComments, parseFormData } from './parse-form-data.ts';
@@ -52,7 +54,10 @@ const writeValues = lastingEdit('formData', async (id, { label, values }: Fillin
   const isDone = await editForm(id, label, async (pdf) => {
     unfit = unfitEntries(pdf)(values);
     result = await fillForm(pdf, values);
-    outdated = outdatedInDocument(pdf, [...values.keys()]);
+    const names = [...values.keys()];
+    const now = collectFieldValues(pdf);
+    const open = [...totalsLeftOpen(pdf, new Set(names))].filter((name) => !values.has(name) || !now.get(name));
+    outdated = [...new Set([...outdatedInDocument(pdf, names), ...open])];
   });
   if (!isDone || !result) return undefined;
   const { skipped } = result;

@@ -32,7 +32,7 @@ import type { FieldInfo } from '../fields/field-info.ts';
 import { listFieldNames } from '../fields/field-names.ts';
 import { fieldTitle } from '../fields/field-tables.ts';
 import type { FieldRules } from '../rules/field-rules.ts';
-import { reportOutdated } from '../rules/foreign-calculations.ts';
+import { outdatedInDocument, reportOutdated } from '../rules/foreign-calculations.ts';
 import {
   cellErrors,
   keptEntries,
@@ -126,7 +126,7 @@ async function handOut(
 }
 
 /** In one notice that stays: a run takes minutes, and which of many letters to look at can't be found out later. */
-function reportFaults({ skipped, undrawn, cut, unfit, outdated }: FaultyEntries): void {
+function reportFaults({ skipped, undrawn, cut, unfit, outdated, open }: FaultyEntries): void {
   const sentences: string[] = [];
   const say = (text: string) => sentences.push(text);
   reportSkipped(skipped, say);
@@ -135,7 +135,17 @@ function reportFaults({ skipped, undrawn, cut, unfit, outdated }: FaultyEntries)
   reportCut(cut, say);
   reportUnfit(unfit, say);
   reportOutdated(outdated, say);
+  if (open.length > 0) say(`Nicht berechnet, weil ein Betrag dafür fehlt: ${listFieldNames(open)}.`);
   if (sentences.length > 0) notify.lasting(sentences.join(' '));
+}
+
+function NotCalculated({ names }: { names: readonly string[] }) {
+  if (names.length === 0) return null;
+  return (
+    <Note tone="warn">
+      {`Dieses Formular rechnet mit eigenen Skripten, die Parvela nicht ausführt. Richtig werden nur mit einer Spalte aus der Tabelle: ${listFieldNames(names)}.`}
+    </Note>
+  );
 }
 
 interface MailMergeDialogProps {
@@ -156,10 +166,15 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
   const { rows } = table;
   const base = stripExtension(doc.name);
   const isMapped = [...mapping.values()].some((column) => column >= 0);
-  const { value: entries } = useLoaded(
-    async () => collectFieldValues(await pdfDocumentCache(await currentBytes(doc), doc.password)),
+  const { value: form } = useLoaded(
+    async () => pdfDocumentCache(await currentBytes(doc), doc.password),
     [doc.bytes, doc.password],
   );
+  const entries = useMemo(() => form && collectFieldValues(form), [form]);
+  const uncalculated = useMemo(() => {
+    const filled = [...mapping].flatMap(([name, column]) => (column < 0 ? [] : name));
+    return form ? outdatedInDocument(form, filled) : [];
+  }, [form, mapping]);
   const left = leftOut(fields, mapping, table.header, (name) => Boolean(rules.get(name)?.calculation));
   const kept = entries ? keptEntries(left.fields, fields, mapping, rows, entries) : [];
   const errors = useMemo(() => cellErrors(mapping, columnTitles(table), rows), [mapping, table, rows]);
@@ -239,6 +254,7 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
         )}
         {isMapped && <KeptEntries fields={kept} />}
         {isMapped && <LeftOut {...left} />}
+        {isMapped && <NotCalculated names={uncalculated} />}
         <ErrorLine>{!isMapped && 'Noch ist kein Feld einer Spalte zugeordnet.'}</ErrorLine>
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
         {isSigned(doc.bytes) && (

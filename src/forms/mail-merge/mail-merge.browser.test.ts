@@ -10,6 +10,7 @@ import { hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { listFields } from '../fields/field-info.ts';
+import { setActionScript } from '../fields/field-scripts.ts';
 import { fieldNamed, formula, makeForm } from '../fields/fields-fixture.ts';
 import { setFlag } from '../fields/form-fields.ts';
 import { matchColumns } from './merge-columns.ts';
@@ -245,6 +246,35 @@ test('values that are no number, no date, neither yes nor no, or nothing that th
     options,
   );
   expect(unfit).toEqual(['preis', 'am', 'mail', 'menge', 'gast'].map((name) => `${name} (Formular 2)`));
+});
+
+test('a total that lacks what a script would give is named for its rows, and never that of an earlier letter', async () => {
+  const rules = { calculation: { kind: 'aggregate' as const, op: 'SUM' as const, fields: ['netto', 'steuer'] } };
+  const fields = [
+    { name: 'netto', value: '50' },
+    { name: 'steuer', value: '9,5' },
+    { name: 'summe', rules },
+  ];
+  const form = await makeForm(fields, (doc) =>
+    setActionScript(fieldNamed(doc, 'steuer').dict, 'C', 'event.value = this.getField("netto").value * 0.19;'),
+  );
+  const rows = [
+    ['100', '19'],
+    ['200', ''],
+  ];
+  const options = { flatten: false, output: 'zip', nameColumn: -1, base: 'Brief' } as const;
+  const withTax = await runMailMerge(form, new Map(Object.entries({ netto: 0, steuer: 1 })), rows, options);
+  const without = await runMailMerge(form, new Map([['netto', 0]]), rows, options);
+  expect([withTax.outdated, withTax.open]).toEqual([[], ['summe (Formular 2)']]);
+  expect([without.outdated, without.open]).toEqual([['steuer', 'summe'], []]);
+  const totals = [withTax, without].map(async ({ file }) => {
+    const files = Object.values(unzipSync(new Uint8Array(await file.arrayBuffer())));
+    return Promise.all(files.map(async (bytes) => collectFieldValues(await loadPdf(bytes)).get('summe')));
+  });
+  expect(await Promise.all(totals)).toEqual([
+    ['119', ''],
+    ['', ''],
+  ]);
 });
 
 test('a cancelled run gives nothing', async () => {

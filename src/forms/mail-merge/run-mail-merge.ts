@@ -9,13 +9,17 @@ import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts'
 import { borrowFonts } from '../../pdf/fonts/embed-subset.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { fillForm } from '../exchange/fill-form.ts';
-import { isCutOff } from '../fields/draw-field.ts';
+import type { FormValues } from '../exchange/form-values.ts';
+import { drawFields, isCutOff } from '../fields/draw-field.ts';
 import { listFields } from '../fields/field-info.ts';
+import { setFieldText } from '../fields/field-value.ts';
 import { allFields } from '../fields/form-fields.ts';
 import { flattenForm } from '../fields/remove-fields.ts';
 import { unfitEntries } from '../rules/entry-checks.ts';
 import { outdatedInDocument } from '../rules/foreign-calculations.ts';
+import { foreignScripts } from '../rules/foreign-scripts.ts';
 import { numberFields, withStoredNumbers } from '../rules/number-fields.ts';
+import { totalsLeftOpen } from '../rules/stored-rules.ts';
 import { removeXfa } from '../xfa/xfa-template.ts';
 import { FormPlaces } from './form-places.ts';
 import { type ColumnMapping, mergeFileNames, rowValues } from './merge-columns.ts';
@@ -46,6 +50,8 @@ export interface FaultyEntries {
   unfit: string[];
   /** Field names: other programs would calculate them from the values of each row. */
   outdated: string[];
+  /** Further totals, where a row lacks what such a program would have calculated. */
+  open: string[];
 }
 
 interface Output {
@@ -77,6 +83,15 @@ async function fileToPrint(): Promise<Output> {
   };
 }
 
+/** The form may hold the total of an earlier letter. Gives the names of the totals that nobody has given or calculated. */
+async function emptyOpenTotals(copy: PDFDocument, values: FormValues): Promise<string[]> {
+  const open = totalsLeftOpen(copy, new Set(values.keys()));
+  const fields = allFields(copy).filter(({ name }) => open.has(name) && !values.get(name));
+  for (const field of fields) setFieldText(field, '');
+  await drawFields(copy, fields);
+  return fields.map(({ name }) => name);
+}
+
 /** Gives the archive or the one PDF. No single value ends the run. */
 export async function runMailMerge(
   bytes: Uint8Array,
@@ -91,7 +106,9 @@ export async function runMailMerge(
   const names = mergeFileNames(base, rows, nameColumn);
   const result = output === 'pdf' ? await fileToPrint() : archive(bytes, password);
   const filled = [...mapping].flatMap(([name, column]) => (column < 0 ? [] : name));
-  const [skipped, undrawn, cut, unfit] = [new FormPlaces(), new FormPlaces(), new FormPlaces(), new FormPlaces()];
+  const outdated = outdatedInDocument(form, filled);
+  const hasScripts = foreignScripts(form, allFields(form)).size > 0;
+  const [skipped, undrawn, cut, unfit, open] = Array.from({ length: 5 }, () => new FormPlaces());
   for (const [index, row] of rows.entries()) {
     await breathe();
     signal?.throwIfAborted();
@@ -101,10 +118,17 @@ export async function runMailMerge(
     // Programs that prefer the XFA twin would show the unfilled form.
     removeXfa(copy);
     const values = withStoredNumbers(rowValues(fields, mapping, row), numbers);
-    const { skipped: left } = await fillForm(copy, values);
-    const isTaken = (name: string) => !left.includes(name);
-    skipped.add(left, number);
+    const { skipped: refused } = await fillForm(copy, values);
+    const isTaken = (name: string) => !refused.includes(name);
+    skipped.add(refused, number);
     unfit.add(findUnfit(values).filter(isTaken), number);
+    if (hasScripts) {
+      const uncalculated = await emptyOpenTotals(copy, values);
+      open.add(
+        uncalculated.filter((name) => !outdated.includes(name)),
+        number,
+      );
+    }
     for (const field of allFields(copy)) {
       const { name } = field;
       if (values.has(name) && isTaken(name) && (await isCutOff(copy, field))) cut.add([name], number);
@@ -119,6 +143,7 @@ export async function runMailMerge(
     undrawn: undrawn.texts,
     cut: cut.texts,
     unfit: unfit.texts,
-    outdated: outdatedInDocument(form, filled),
+    outdated,
+    open: open.texts,
   };
 }

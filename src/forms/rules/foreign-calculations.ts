@@ -1,37 +1,16 @@
-/** Calculations by scripts of other programs are kept and never run. Whoever fills such a form is told what to check. */
+/** Calculations by scripts of other programs aren't done here. Whoever fills such a form is told what to check. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { notify } from '../../ui/notify.ts';
 import { listFieldNames } from '../fields/field-names.ts';
-import { readActionScript } from '../fields/field-scripts.ts';
 import { allFields } from '../fields/form-fields.ts';
-import { orderRules, prepareCalculation, type RuleStep, stepsAfter } from './apply-rules.ts';
-import { parseCalculateScript } from './rule-scripts.ts';
-import { JS_STRING_PATTERN, unquoteJsString } from './script-strings.ts';
+import { orderRules, type RuleStep, stepsAfter } from './apply-rules.ts';
+import { type ForeignScripts, foreignScripts, mayRead } from './foreign-scripts.ts';
 import { readAllRules } from './stored-rules.ts';
 
-const FIELD_READ = new RegExp(String.raw`getField\s*\(\s*(${JS_STRING_PATTERN}|'[^']*')?`, 'g');
-const COMMENTS = /\/\*[\s\S]*?\*\/|^\s*\/\/.*$/gm;
-
-/**
- * Undefined when there is none. Some programs leave a script that holds nothing but a comment. A formula that can't be read
- * here isn't calculated either, and the script behind it names its fields.
- */
-export function foreignCalculation(calculateScript = ''): string | undefined {
-  const { calculation, foreignCode } = parseCalculateScript(calculateScript);
-  const code = calculation && !prepareCalculation(calculation) ? calculateScript : foreignCode;
-  return code?.replace(COMMENTS, '').trim() || undefined;
-}
-
-/** A script may put names together from a beginning and a number, and one that names no field may read any. */
-function mayRead(script: string, names: readonly string[]): boolean {
-  const read = [...script.matchAll(FIELD_READ)].map(([, quoted]) => (quoted ? unquoteJsString(quoted) : ''));
-  return read.length === 0 || read.some((beginning) => names.some((name) => name.startsWith(beginning)));
-}
-
-/** The fields whose value may no longer be right once those in `changed` have new ones. `scripts` are by field. */
+/** The fields whose value may no longer be right once those in `changed` have new ones. */
 export function outdatedFields(
-  scripts: ReadonlyMap<string, string>,
+  scripts: ForeignScripts,
   steps: readonly RuleStep[],
   changed: readonly string[],
 ): string[] {
@@ -43,7 +22,10 @@ export function outdatedFields(
   const renewed = [...new Set([...changed, ...recalculated])];
   for (let count = -1; count < outdated.size; ) {
     count = outdated.size;
-    for (const [name, script] of scripts) if (mayRead(script, [...renewed, ...outdated])) outdated.add(name);
+    for (const [name, script] of scripts) {
+      // What was given beside the others needs no script.
+      if (!changed.includes(name) && mayRead(script, [...renewed, ...outdated])) outdated.add(name);
+    }
     for (const name of [...outdated]) for (const step of stepsAfter(steps, name)) outdated.add(step.name);
   }
   return [...outdated].filter((name) => !changed.includes(name));
@@ -51,12 +33,8 @@ export function outdatedFields(
 
 export function outdatedInDocument(doc: PDFDocument, changed: readonly string[]): string[] {
   const fields = allFields(doc);
-  const scripts = fields.flatMap(({ name, dict }) => {
-    const script = foreignCalculation(readActionScript(doc, dict, 'C'));
-    return script ? [[name, script] as const] : [];
-  });
   const steps = orderRules(readAllRules(doc, fields), new Set(fields.map(({ name }) => name)));
-  return outdatedFields(new Map(scripts), steps ?? [], changed);
+  return outdatedFields(foreignScripts(doc, fields), steps ?? [], changed);
 }
 
 export function reportOutdated(names: readonly string[], say: (text: string) => unknown = notify.info): void {

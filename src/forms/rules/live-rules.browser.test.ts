@@ -246,6 +246,24 @@ test('what only a script of another program would calculate is named once, with 
   expect(told().map(({ text }) => text.split('prüfen: ')[1])).toEqual(['Fahrt, Summe, Hotel.']);
 });
 
+test('a total lacks no part that a script would give: it waits for that part, or takes what the person types', async () => {
+  toastStore.setState({ toasts: [] });
+  const rules = { calculation: { kind: 'aggregate' as const, op: 'SUM' as const, fields: ['Netto', 'Steuer'] } };
+  const form = await makeForm([{ name: 'Netto' }, { name: 'Steuer' }, { name: 'Summe', rules }], async (pdf) => {
+    setActionScript(fieldNamed(pdf, 'Steuer').dict, 'C', 'event.value = this.getField("Netto").value * 0.19;');
+    await fill(pdf, 'Summe', '0');
+  });
+  await show(form);
+  await userEvent.fill(input('Netto'), '235');
+  expect(input('Summe').value).toBe('');
+  await userEvent.tab();
+  await until(() => !input('Summe').readOnly);
+  expect(toastStore.getState().toasts.map(({ text }) => text.split('prüfen: ')[1])).toEqual(['Steuer, Summe.']);
+  await userEvent.fill(input('Steuer'), '44,65');
+  await userEvent.tab();
+  expect([input('Summe').value, input('Summe').readOnly]).toEqual(['279,65', true]);
+});
+
 test('a total that another program has left as it was is named once; it follows with the next entry', async () => {
   toastStore.setState({ toasts: [] });
   const form = await makeForm(

@@ -30,6 +30,9 @@ registerDraftEditor({
 /** Documents whose person knows that some of the calculations aren't done here. */
 const warned = new Set<string>();
 
+/** By document, the totals that lacked a part when the person was last told. */
+const toldOpen = new Map<string, string>();
+
 /** By document, the totals that a signature keeps as they were, as the person was told last. */
 const toldLocked = new Map<string, string>();
 
@@ -92,10 +95,13 @@ function attachFieldRules(
     for (const view of shared.views) engine.sync(storage, view, typedInto ? changed : undefined);
   };
 
-  const warn = (outdated: string[]) => {
-    if (outdated.length === 0 || warned.has(documentId)) return;
-    warned.add(documentId);
-    reportOutdated(outdated);
+  const warn = (engine: FieldRulesEngine, typedInto: string) => {
+    const open = [...engine.withoutPart(storage)];
+    const isNew = open.length > 0 && open.join() !== toldOpen.get(documentId);
+    toldOpen.set(documentId, open.join());
+    const outdated = warned.has(documentId) ? [] : engine.outdated(typedInto);
+    if (outdated.length > 0) warned.add(documentId);
+    if (isNew || outdated.length > 0) reportOutdated([...new Set([...outdated, ...open])]);
   };
   const tellLocked = (engine: FieldRulesEngine) => {
     const names = engine.uncalculated(storage, true);
@@ -117,7 +123,7 @@ function attachFieldRules(
       if (event.type !== 'input') {
         run(engine);
         tellLocked(engine);
-        return warn(engine.outdated(name));
+        return warn(engine, name);
       }
       engine.takeTyped(storage, name, value);
       run(engine, name);

@@ -5,7 +5,8 @@ import { applyRules, orderRules, type RuleStep, stepsAfter } from './apply-rules
 import { type DateCheck, dateCheck } from './date-check.ts';
 import { entryAmount } from './entry-amount.ts';
 import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
-import { foreignCalculation, outdatedFields } from './foreign-calculations.ts';
+import { outdatedFields } from './foreign-calculations.ts';
+import { foreignCalculation, totalsWithoutPart, withoutCalculating } from './foreign-scripts.ts';
 import {
   isNumberText,
   type NumberFormat,
@@ -98,6 +99,8 @@ export class FieldRulesEngine {
   private readonly steps: RuleStep[];
   /** Names of the fields whose text counts as a number. */
   private readonly numbers: Set<string>;
+  /** By the name of the field. */
+  private readonly scripts: ReadonlyMap<string, string>;
   /** By widget id: those that a step shows, hides or fills. */
   private readonly ruled = new Map<string, { step: RuleStep; widget: EngineWidget }>();
 
@@ -112,6 +115,7 @@ export class FieldRulesEngine {
     this.isLocked = isLocked;
     const rules = new Map([...fields].map(([name, { logic }]) => [name, logic]));
     this.steps = orderRules(rules, new Set(fields.keys()), givenOrder) ?? [];
+    this.scripts = new Map([...fields].flatMap(([name, { foreign }]) => (foreign ? [[name, foreign]] : [])));
     this.numbers = new Set(this.steps.flatMap(({ calculation }) => calculation?.inputs ?? []));
     for (const [name, { logic, format }] of fields) if (format || logic.check?.kind === 'range') this.numbers.add(name);
     for (const step of this.steps) {
@@ -207,6 +211,23 @@ export class FieldRulesEngine {
     }
   }
 
+  /** The names of the totals that can't be calculated, because a script of another program would give a part of them. */
+  withoutPart(storage: InputStorage): Set<string> {
+    return totalsWithoutPart(this.scripts, this.steps, {
+      names: this.fields.keys(),
+      value: (name) => this.value(storage, name),
+      isEntered: (name) => {
+        const field = this.fields.get(name)!;
+        const isTyped = field.type === 'text' && storage.getRawValue(field.widgets[0].id)?.value !== undefined;
+        return isTyped || isChosenAnew(storage, field);
+      },
+    });
+  }
+
+  private calculable(storage: InputStorage, steps: readonly RuleStep[]): RuleStep[] {
+    return withoutCalculating(steps, this.withoutPart(storage), (name) => this.value(storage, name));
+  }
+
   /** Gives the ids of the widgets that it changed. `typedInto` names the one field that is new since the last run. */
   run(storage: InputStorage, typedInto?: string): Set<string> {
     const changed = new Set<string>();
@@ -220,7 +241,7 @@ export class FieldRulesEngine {
     const isWhole = ({ calculation }: RuleStep) => calculation?.inputs.every((name) => this.fields.has(name)) ?? true;
     const steps = this.steps.filter((step) => following.has(step) || (!(this.hasRun && typedInto) && isWhole(step)));
     this.hasRun = true;
-    applyRules(steps, {
+    applyRules(this.calculable(storage, steps), {
       exists: (name) => this.fields.has(name),
       value: (name) => this.value(storage, name),
       isText: (name) => this.fields.get(name)!.type === 'text',
@@ -243,6 +264,7 @@ export class FieldRulesEngine {
   /** Makes the fields that are drawn in `container` show what the store holds: all, or the widgets with these ids. */
   sync(storage: InputStorage, container: HTMLElement, ids?: ReadonlySet<string>): void {
     if (ids?.size === 0) return;
+    const open = this.withoutPart(storage);
     for (const frame of container.querySelectorAll<HTMLElement>('.annotationLayer [data-annotation-id]')) {
       const id = frame.getAttribute('data-annotation-id')!;
       const ruled = this.ruled.get(id);
@@ -254,7 +276,9 @@ export class FieldRulesEngine {
       if (!input) continue;
       const text = this.display(storage, step.name);
       if (input !== document.activeElement && input.value !== text) input.value = text;
-      if (!input.readOnly) input.readOnly = true;
+      // Nobody else could fill in a total that isn't calculated here.
+      const isLocked = !open.has(step.name) || widget.editable === false;
+      if (input.readOnly !== isLocked) input.readOnly = isLocked;
       // A read-only field is shown as the picture from the file until it carries this class.
       if (storage.getRawValue(widget.id)?.value !== undefined) frame.classList.toggle('sandboxModified', true);
     }
@@ -277,7 +301,7 @@ export class FieldRulesEngine {
 
   /** The fields whose stored result doesn't fit the other entries: those that a signature locks, or all others. */
   uncalculated(storage: InputStorage, locked: boolean): string[] {
-    const names = uncalculated(this.steps, {
+    const names = uncalculated(this.calculable(storage, this.steps), {
       exists: (name) => this.fields.has(name),
       value: (name) => this.value(storage, name),
       isText: (name) => this.fields.get(name)!.type === 'text',
@@ -291,7 +315,7 @@ export class FieldRulesEngine {
    * will follow other entries: the person hears of it only once.
    */
   outdated(name: string): string[] {
-    const scripts = new Map([...this.fields].flatMap(([own, { foreign }]) => (foreign ? [[own, foreign]] : [])));
+    const { scripts } = this;
     const after = (names: string[]) => (scripts.size > 0 ? outdatedFields(scripts, this.steps, names) : []);
     const first = after([name]);
     const others = [...this.fields.keys()].filter((one) => !scripts.has(one) && !first.includes(one));

@@ -9,6 +9,7 @@ import { fieldValueText, setFieldText } from '../fields/field-value.ts';
 import { acroFormOf, allFields, type FormField, fieldsByName, hasFlag, requireField } from '../fields/form-fields.ts';
 import { applyRules, orderRules, prepareCalculation, type RuleStep } from './apply-rules.ts';
 import { type Calculation, type FieldRules, hasRules } from './field-rules.ts';
+import { foreignScripts, holdsNothing, totalsWithoutPart, withoutCalculating } from './foreign-scripts.ts';
 import { formulaToText, mapFormulaFields, parseFormula } from './formula.ts';
 import { type Renamed, renameInActions, renameInScript } from './rename-in-scripts.ts';
 import { checkToScript, parseCalculateScript, parseFieldRules, rulesToCalculateScript } from './rule-scripts.ts';
@@ -148,12 +149,38 @@ function readRuledForm(doc: PDFDocument) {
   };
 }
 
+/** The names of the totals that aren't calculated, because a script of another program would give a part of them. */
+export function totalsLeftOpen(
+  doc: PDFDocument,
+  entered: ReadonlySet<string>,
+  { fields, steps, value } = readRuledForm(doc),
+): Set<string> {
+  // Data from a whole form hold the zeros with which it began.
+  const isWholeForm = steps.some(({ name, calculation }) => calculation && entered.has(name));
+  return totalsWithoutPart(foreignScripts(doc, [...fields.values()]), steps, {
+    names: fields.keys(),
+    value,
+    isEntered: (name) => entered.has(name) && !(isWholeForm && holdsNothing(value(name))),
+  });
+}
+
+interface Recalculation {
+  onlyVisibility?: boolean;
+  /** The names of the fields that have just been filled in. */
+  entered?: ReadonlySet<string>;
+}
+
 /** Applies the rules to the stored values, and gives the names of the fields that changed. */
-export async function recalculateForm(doc: PDFDocument, { onlyVisibility = false } = {}): Promise<string[]> {
-  const { fields, steps, exists, value, isText, isPreset } = readRuledForm(doc);
+export async function recalculateForm(
+  doc: PDFDocument,
+  { onlyVisibility = false, entered = new Set() }: Recalculation = {},
+): Promise<string[]> {
+  const form = readRuledForm(doc);
+  const { fields, steps, exists, value, isText, isPreset } = form;
+  const open = totalsLeftOpen(doc, entered, form);
   const changed = new Set<string>();
   const calculated: FormField[] = [];
-  applyRules(steps, {
+  applyRules(withoutCalculating(steps, open, value), {
     exists,
     value,
     isText: (name) => !onlyVisibility && isText(name),
