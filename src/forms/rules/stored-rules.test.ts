@@ -138,6 +138,20 @@ test('a condition on a foreign group means the option, not its state; without th
   ]);
 });
 
+test.each([
+  ['Netto + Steuer', '279,50'],
+  ['Netto * Menge', '470,00'],
+  ['Netto / Menge', '117,5'],
+  ['Menge + 1', '3'],
+])('%s shows %s: what is calculated from amounts is one', async (text, shown) => {
+  const amounts = [
+    { name: 'Netto', kind: 'number' as const, value: '235' },
+    { name: 'Steuer', kind: 'number' as const, value: '44.5' },
+  ];
+  const form = await makeForm([...amounts, { name: 'Menge', value: '2' }, { name: 'Ergebnis', rules: formula(text) }]);
+  expect((await popplerText(form)).trim().split(/\s+/).at(-1)).toBe(shown);
+});
+
 test('foreign scripts stay, in their order, until a rule takes their place', async () => {
   const doc = await loadPdf(await makeForm(named('Gesamt', 'MwSt', 'Netto', 'a', 'b')));
   const dictOf = (name: string) => fieldNamed(doc, name).dict;

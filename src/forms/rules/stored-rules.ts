@@ -7,10 +7,11 @@ import { drawFields } from '../fields/draw-field.ts';
 import { readActionScript, setActionScript } from '../fields/field-scripts.ts';
 import { fieldValueText, setFieldText } from '../fields/field-value.ts';
 import { acroFormOf, allFields, type FormField, fieldsByName, hasFlag, requireField } from '../fields/form-fields.ts';
-import { applyRules, orderRules, prepareCalculation, type RuleStep } from './apply-rules.ts';
+import { applyRules, orderRules, prepareCalculation, type RuleStep, withFieldsOfGroups } from './apply-rules.ts';
 import { type Calculation, type FieldRules, hasRules } from './field-rules.ts';
 import { foreignScripts, holdsNothing, totalsWithoutPart, withoutCalculating } from './foreign-scripts.ts';
 import { formulaToText, mapFormulaFields, parseFormula } from './formula.ts';
+import { parseNumberFormat } from './numbers.ts';
 import { type Renamed, renameInActions, renameInScript } from './rename-in-scripts.ts';
 import { checkToScript, parseCalculateScript, parseFieldRules, rulesToCalculateScript } from './rule-scripts.ts';
 import { uncalculated } from './uncalculated.ts';
@@ -72,6 +73,24 @@ function isSameCalculation(a?: Calculation, b?: Calculation): boolean {
   return key(a) === key(b);
 }
 
+/** A total of amounts is an amount too, and shows "279,50" instead of "279,5". A quotient may need all its decimals. */
+function takeFormat(doc: PDFDocument, fields: FormField[], field: FormField, calculation: Calculation): void {
+  if (field.type !== 'text' || readActionScript(doc, field.dict, 'F') !== undefined) return;
+  if (calculation.kind === 'formula' && calculation.formula.includes('/')) return;
+  const inputs = new Set(prepareCalculation(withFieldsOfGroups(calculation, field.name, namesOf(fields)))?.inputs);
+  const formats = new Map<string, FormField>();
+  for (const input of fields.filter(({ name }) => inputs.has(name))) {
+    const script = readActionScript(doc, input.dict, 'F');
+    if (parseNumberFormat(script)?.percent === false) formats.set(script!, input);
+  }
+  const [one, ...others] = formats.values();
+  if (!one || others.length > 0) return;
+  for (const slot of ['K', 'F'] as const) {
+    const script = readActionScript(doc, one.dict, slot);
+    if (script) for (const node of field.nodes) setActionScript(node, slot, script);
+  }
+}
+
 /** A foreign script gives way only to a rule that is newly set in its place. Follow it with `recalculateForm`. */
 export function writeFieldRules(doc: PDFDocument, name: string, rules: FieldRules): void {
   const fields = allFields(doc);
@@ -86,6 +105,7 @@ export function writeFieldRules(doc: PDFDocument, name: string, rules: FieldRule
   const isSameCondition = old.showWhen?.field === showWhen?.field && old.showWhen?.value === showWhen?.value;
   if (!isSameCondition || !isSameCalculation(old.calculation, calculation)) {
     writeScript(field, 'C', rulesToCalculateScript(rules, showWhen ? undefined : old.foreignCode));
+    if (calculation) takeFormat(doc, fields, field, calculation);
   }
   if (check || !hasForeignCheck) writeScript(field, 'V', checkToScript(check));
   if (old.showWhen && !showWhen) setShown(field, true);
