@@ -86,7 +86,13 @@ async function noteCoveredText(context: BatchContext, bytes: Uint8Array, look: E
   // Placeholders are longer than their numbers.
   const center = look.footer.center.replace(/\{seiten?\}/g, '10');
   const texts = { ...look, footer: { ...look.footer, center } };
-  const covered = await withRenderDocument(context, bytes, (proxy) => findCoveredPage(proxy, texts, signal));
+  const covered = await withRenderDocument(context, bytes, (proxy) => findCoveredPage(proxy, texts, signal)).catch(
+    () => {
+      signal.throwIfAborted();
+      note('Ob die Seitenzahlen über anderem Text stehen, ließ sich nicht prüfen.');
+      return undefined;
+    },
+  );
   if (covered !== undefined) note(`Die Seitenzahlen stehen über anderem Text, zuerst auf Seite ${covered + 1}.`);
 }
 

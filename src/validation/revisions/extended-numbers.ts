@@ -49,10 +49,22 @@ const WITHIN_NUMBER = 0.35;
 const isPart = (glyph?: PlacedGlyph) => !!glyph && PART_OF_NUMBER.test(glyph.text);
 const textOf = (glyphs: readonly PlacedGlyph[]) => glyphs.map(({ text }) => text).join('');
 
-/** The index of the nearest letter on this side, or -1. */
-function nearest(signed: readonly PlacedGlyph[], gapTo: (glyph: PlacedGlyph) => number): number {
-  const gaps = signed.map(gapTo);
-  const least = Math.min(...gaps);
+const startOf = ({ matrix }: PlacedGlyph): Point => [matrix[4], matrix[5]];
+
+/** In points: no letter that starts farther off is read as one with this, or lies over it. */
+const reachOf = ({ matrix: [a, b, c, d], width }: PlacedGlyph) =>
+  (width + FARTHEST) * Math.hypot(a, b) + DEEPEST * Math.hypot(c, d);
+
+/** The index of the letter nearest to `entry` on one side, or -1. */
+function nearest(signed: readonly PlacedGlyph[], entry: PlacedGlyph, gapTo: (glyph: PlacedGlyph) => number): number {
+  const [x, y] = startOf(entry);
+  const gaps = signed.map((glyph) => {
+    const reach = reachOf(entry) + reachOf(glyph);
+    const [left, bottom] = startOf(glyph);
+    // A page can have thousands, and as many entries.
+    return Math.abs(left - x) > reach || Math.abs(bottom - y) > reach ? Number.POSITIVE_INFINITY : gapTo(glyph);
+  });
+  const least = gaps.reduce((one, other) => Math.min(one, other), Number.POSITIVE_INFINITY);
   return least <= FARTHEST ? gaps.indexOf(least) : -1;
 }
 
@@ -65,14 +77,14 @@ export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly Pla
   const isMoneyAt = (index: number) => index >= 0 && CURRENCY.test(textOf(signed.slice(index, index + 3)));
   const text = textOf(entry);
 
-  const next = nearest(signed, (glyph) => gapBetween(last, glyph));
+  const next = nearest(signed, last, (glyph) => gapBetween(last, glyph));
   if (isPart(last) && /\p{N}/u.test(signed[next]?.text ?? '')) {
     let end = next;
     while (goesOn(end)) end++;
     const signedText = textOf(signed.slice(next, end + 1));
     if (!YEAR.test(signedText) || isMoneyAt(end + 1)) return { kind: 'before', text, signedText };
   }
-  const before = nearest(signed, (glyph) => gapBetween(glyph, first));
+  const before = nearest(signed, first, (glyph) => gapBetween(glyph, first));
   if (isPart(first) && isPart(signed[before])) {
     let start = before;
     while (goesOn(start - 1)) start--;
@@ -85,12 +97,6 @@ export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly Pla
   }
   return undefined;
 }
-
-const startOf = ({ matrix }: PlacedGlyph): Point => [matrix[4], matrix[5]];
-
-/** In points: no letter that starts farther off is read as one with this, or lies over it. */
-const reachOf = ({ matrix: [a, b, c, d], width }: PlacedGlyph) =>
-  (width + FARTHEST) * Math.hypot(a, b) + DEEPEST * Math.hypot(c, d);
 
 /** The signed digits that may be read with these letters. A page can have thousands, and each comment on it many letters. */
 function digitsAround(letters: readonly PlacedGlyph[], signed: readonly PlacedGlyph[]): PlacedGlyph[] {
