@@ -667,6 +667,23 @@ test('on a phone held sideways a swipe leads to the buttons below a signature, w
   expect(errors).toEqual([]);
 });
 
+test('one tap takes over a signature that was just drawn by finger', async () => {
+  const { page, errors } = await openProgram({ ...PHONE, viewport: { width: 1180, height: 820 } });
+  await openFiles(page, await makePdf('Abnahme.pdf'));
+  const fingers = await fingersOn(page);
+  await openTool(page, 'Ausfüllen');
+  await press(page, 'Unterschrift erstellen');
+  const surface = page.getByRole('img', { name: 'Fläche zum Unterschreiben' });
+  await surface.tap({ trial: true });
+  const { x, y, width, height } = (await surface.boundingBox())!;
+  await fingers.swipe([x + 30, y + height - 30], [x + width - 30, y + 30]);
+  const finish = button(page, 'Übernehmen');
+  await expect.poll(() => finish.isEnabled()).toBe(true);
+  await finish.tap();
+  await page.getByText('Auf die Stelle für die Unterschrift tippen.').waitFor();
+  expect(errors).toEqual([]);
+});
+
 test('a field that is tapped while the whole window is selected takes what is typed', async () => {
   const { page, errors } = await openProgram(PHONE);
   await page

@@ -74,6 +74,14 @@ export function SignaturePad({ ink, canvas, drawn, onInk, onStroke }: SignatureP
     picture.src = before;
   }, [before, canvas]);
 
+  useEffect(() => {
+    const surface = canvas.current!;
+    // The browser would take the end of a quick stroke for a swipe, and the next tap for stopping that.
+    const keepStill = (event: TouchEvent) => event.preventDefault();
+    surface.addEventListener('touchstart', keepStill, { passive: false });
+    return () => surface.removeEventListener('touchstart', keepStill);
+  }, [canvas]);
+
   return (
     <canvas
       ref={canvas}
