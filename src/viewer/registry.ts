@@ -17,6 +17,12 @@ export interface EditorManager {
   getEditors: (pageIndex: number) => Iterable<unknown>;
 }
 
+/** A file that the page holds. */
+export interface AskedFile {
+  filename: string;
+  bytes: Uint8Array;
+}
+
 export interface ViewerEntry {
   viewer: PDFViewer;
   eventBus: EventBus;
@@ -26,6 +32,8 @@ export interface ViewerEntry {
   container: HTMLDivElement;
   /** None until the engine announces it, and again after every change of the document. Never comes for XFA forms. */
   editor: EditorManager | null;
+  /** Asked for on the page, announced as `attachmentasked`. They stay here until someone hands them out. */
+  askedFiles: AskedFile[];
 }
 
 /** One page as the engine shows it. */

@@ -12,7 +12,7 @@ import {
 } from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { RENDER_ASSETS_PATH } from '../../pdf/engine-worker.ts';
 import { EDITOR_MODE_NONE } from '../engine-codes.ts';
-import type { ViewerEntry } from '../registry.ts';
+import type { AskedFile, ViewerEntry } from '../registry.ts';
 import { PageFinder } from '../search/page-finder.ts';
 import { tameEngineListeners } from './engine-listeners.ts';
 import { eventsForLinks } from './link-focus.ts';
@@ -43,9 +43,11 @@ const NARROW = 480;
 const NAMES_WAIT_MS = 150;
 
 /** All that the engine wants of a download manager is to hand out the file behind an icon or a link on the page. */
-function attachmentAnnouncer(eventBus: EventBus): DownloadManager {
-  const openOrDownloadData = (bytes: Uint8Array, filename: string) =>
-    eventBus.dispatch('attachmentasked', { bytes, filename });
+function attachmentAnnouncer(eventBus: EventBus, askedFiles: AskedFile[]): DownloadManager {
+  const openOrDownloadData = (bytes: Uint8Array, filename: string) => {
+    askedFiles.push({ bytes, filename });
+    eventBus.dispatch('attachmentasked', {});
+  };
   return { openOrDownloadData } as DownloadManager;
 }
 
@@ -103,13 +105,14 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
   });
   const find = new PageFinder(container, linkService, eventBus);
   const l10n = germanL10n();
+  const askedFiles: AskedFile[] = [];
   const options = {
     container,
     viewer: pages,
     eventBus,
     linkService,
     findController: find,
-    downloadManager: attachmentAnnouncer(eventBus),
+    downloadManager: attachmentAnnouncer(eventBus, askedFiles),
     l10n,
     annotationMode: ANNOTATION_MODE_FORMS,
     annotationEditorMode: EDITOR_MODE_NONE,
@@ -127,7 +130,7 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
   // Asked whenever a zoom follows the size of the view. Wide views leave a margin beside the page, phones need the room.
   Object.defineProperty(viewer, 'removePageBorders', { get: () => container.clientWidth < NARROW });
   linkService.setViewer(viewer);
-  const entry: ViewerEntry = { viewer, eventBus, linkService, find, container, editor: null };
+  const entry: ViewerEntry = { viewer, eventBus, linkService, find, container, editor: null, askedFiles };
   const translate = async () => {
     // Every page has a name for screen readers: hundreds of texts, which the first picture needn't wait for.
     await waitForFirstPage(entry, NAMES_WAIT_MS);
