@@ -85,6 +85,20 @@ const scale = (page: Page) =>
     .first()
     .evaluate((element) => element.clientWidth);
 
+/** A page moves above the keyboard once something on it is typed into. People aim when it lies still. */
+async function restingPage(page: Page) {
+  const place = () => page.locator('.pdfViewer .page').first().boundingBox();
+  let box = await place();
+  await expect
+    .poll(async () => {
+      const before = box;
+      box = await place();
+      return box && before && box.x === before.x && box.y === before.y && box.width === before.width;
+    })
+    .toBe(true);
+  return box!;
+}
+
 async function openOnPhone(pages: number) {
   const { page, errors } = await openProgram(PHONE);
   await openFiles(page, await makePdf('Vertrag.pdf', pages));
@@ -580,7 +594,7 @@ test('a tap on the next line at the foot of a form opens that line, though the r
   await page.locator('.pv-slot').first().waitFor();
   const fingers = await fingersOn(page);
   for (const [label, y] of Object.entries(lines)) {
-    const box = (await page.locator('.pdfViewer .page').first().boundingBox())!;
+    const box = await restingPage(page);
     const scale = box.width / 595;
     await fingers.tap(box.x + 180 * scale, box.y + (842 - y - 3) * scale);
     await page.getByText(`Auf der Linie „${label}“`).waitFor();
