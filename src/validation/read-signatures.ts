@@ -23,7 +23,7 @@ import {
 } from './containers/signed-data.ts';
 import { verifyTimeStampToken } from './containers/time-stamp.ts';
 import { findArchivedLengths } from './revisions/archival-updates.ts';
-import { findLaterChanges } from './revisions/changes-since.ts';
+import { findLaterChanges, type LaterFindings } from './revisions/changes-since.ts';
 import type { LaterNote } from './revisions/later-annotations.ts';
 import { CHANGES } from './revisions/later-changes.ts';
 import { isSignedBy } from './revocation/issuers.ts';
@@ -228,6 +228,15 @@ async function loadSigned(shown: Uint8Array, password?: string): Promise<{ bytes
   return { bytes: original.file, doc: await readLockedFile(original.file, original.lock) };
 }
 
+/** Pages are drawn only where something lies on a scan, and only where there is a canvas. */
+async function findHiddenWriting(shown: Uint8Array, changes: readonly LaterFindings[], password?: string) {
+  const covers = changes.flatMap(({ scanCovers }) => scanCovers);
+  if (covers.length === 0 || typeof document === 'undefined') return () => false;
+  const { coversOfWriting } = await import('./revisions/covered-scans.ts');
+  const hiding = await coversOfWriting(shown, covers, password);
+  return ({ scanCovers }: LaterFindings) => scanCovers.some((cover) => hiding.has(cover));
+}
+
 /**
  * Oldest first. Fails only when the document can't be loaded; what is wrong with a signature is its `integrity`. `shown`
  * are the bytes of an open document, or of a file.
@@ -255,11 +264,13 @@ export async function readSignatures(shown: Uint8Array, password?: string): Prom
     doc,
     lengths.filter((length) => !archived.has(length)),
   );
+  const hidesWriting = await findHiddenWriting(shown, [...changes.values()], password);
   for (const signature of standing) {
     const { revisionLength } = signature;
     signature.archivalOnlyAfter = archived.has(revisionLength);
     const later = changes.get(revisionLength);
-    signature.laterChanges = later?.change ?? CHANGES.nothing;
+    const least = later && hidesWriting(later) ? CHANGES.covering : CHANGES.nothing;
+    signature.laterChanges = Math.max(later?.change ?? CHANGES.nothing, least);
     signature.laterNotes = later?.notes ?? [];
   }
   return signatures;

@@ -67,6 +67,7 @@ const NOTE_TEXTS: Record<LaterNote['kind'], (text: string, signedText: string) =
   written: (text) => text,
   struck: (text) => `${text} durchgestrichen`,
   drawn: () => 'Bild oder Zeichnung',
+  pictured: (text) => `${text} im Bild einer Signatur`,
 };
 
 /** What came later and may change how the signed text reads, for people to judge. Empty when nothing did. */

@@ -4,6 +4,7 @@ import { type PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRawStream, 
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { onlyBlanksFollow } from '../signed-range.ts';
+import type { ScanCover } from './covered-scans.ts';
 import { hasGround } from './entry-style.ts';
 import { laterFieldsShowOther } from './field-display.ts';
 import { judgeLaterAnnotations, type LaterNote } from './later-annotations.ts';
@@ -20,6 +21,8 @@ export interface LaterFindings {
   /** One of `CHANGES`. */
   change: number;
   notes: LaterNote[];
+  /** What may hide something on a scan. */
+  scanCovers: ScanCover[];
 }
 
 /** For each of these signed lengths, what has changed since. */
@@ -59,12 +62,12 @@ export async function findLaterChanges(
       return !!then && itemsOf(signed, then.get(PDFName.of('Annots'))).includes(annotation);
     };
     try {
-      const { misleads, notes } = judgeLaterAnnotations(doc, { isLater, wasOn, formerField });
-      if (laterFieldsShowOther(doc, isLater)) return { change: CHANGES.content, notes };
-      return { change: misleads ? CHANGES.covering : CHANGES.nothing, notes };
+      const { misleads, notes, scanCovers } = judgeLaterAnnotations(doc, { isLater, wasOn, formerField });
+      if (laterFieldsShowOther(doc, isLater)) return { change: CHANGES.content, notes, scanCovers };
+      return { change: misleads ? CHANGES.covering : CHANGES.nothing, notes, scanCovers };
     } catch {
       // What can't be read may hide anything.
-      return { change: CHANGES.covering, notes: [] };
+      return { change: CHANGES.covering, notes: [], scanCovers: [] };
     }
   };
   let change = CHANGES.nothing;
@@ -76,9 +79,9 @@ export async function findLaterChanges(
       after = before;
     }
     const isJudged = change > CHANGES.nothing && change < CHANGES.content;
-    const effect = isJudged ? effectOf(length, before) : { change, notes: [] };
+    const effect = isJudged ? effectOf(length, before) : { change, notes: [], scanCovers: [] };
     change = Math.max(change, effect.change);
-    found.set(length, { change, notes: effect.notes });
+    found.set(length, { ...effect, change });
   }
   return found;
 }

@@ -32,6 +32,7 @@ function follows(glyph: PlacedGlyph, next: PlacedGlyph): boolean {
 
 /** Behind the number. */
 const CURRENCY = /^(€|eur|,[-–—])/i;
+const CURRENCY_BEFORE = /(€|eur|euro)$/i;
 /** "31.12.", as the start of a date, and "1." before an entry of a list. */
 const ORDINALS = /^(\d{1,2}\.){1,2}$/;
 const YEAR = /^(19|20)\d\d$/;
@@ -41,10 +42,17 @@ interface Beside {
   /** The entry, and the signed number that it stands at. */
   text: string;
   signedText: string;
+  /** Both read as one amount of money, and another one than was signed. */
+  misleads?: boolean;
 }
 
 /** Between the digits of one number, as in "125 000". */
 const WITHIN_NUMBER = 0.35;
+/** Of the text size, between an entry in its field and the digits beside that. In tables, columns stand further apart. */
+const AS_ONE_NUMBER = 0.45;
+/** With thousands or cents. One that begins with zeros, or ends with a comma, waits for the rest. */
+const AMOUNT = /^[1-9](\d{0,2}([.'’]\d{3})+(,\d\d)?|\d*,\d\d)$/;
+const WHOLE_NUMBER = /^[1-9][\d.'’]*(,\d\d)?$/;
 
 const isPart = (glyph?: PlacedGlyph) => !!glyph && PART_OF_NUMBER.test(glyph.text);
 const textOf = (glyphs: readonly PlacedGlyph[]) => glyphs.map(({ text }) => text).join('');
@@ -82,7 +90,12 @@ export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly Pla
     let end = next;
     while (goesOn(end)) end++;
     const signedText = textOf(signed.slice(next, end + 1));
-    if (!YEAR.test(signedText) || isMoneyAt(end + 1)) return { kind: 'before', text, signedText };
+    const isMoney = isMoneyAt(end + 1);
+    if (!YEAR.test(signedText) || isMoney) {
+      const isAmount = AMOUNT.test(signedText) || (isMoney && WHOLE_NUMBER.test(signedText));
+      const misleads = isAmount && /\p{N}/u.test(text) && gapBetween(last, signed[next]) <= AS_ONE_NUMBER;
+      return { kind: 'before', text, signedText, misleads };
+    }
   }
   const before = nearest(signed, first, (glyph) => gapBetween(glyph, first));
   if (isPart(first) && isPart(signed[before])) {
@@ -93,7 +106,12 @@ export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly Pla
     while (goesOn(end)) end++;
     const signedText = textOf(signed.slice(start, end + 1)).replace(/^\D+/, '');
     const isUsual = ORDINALS.test(signedText) || YEAR.test(`${signedText.replace(/.*\./, '')}${text}`);
-    if (signedText && (!isUsual || isMoneyAt(next))) return { kind: 'behind', text, signedText };
+    if (signedText && (!isUsual || isMoneyAt(next))) {
+      const isMoney = isMoneyAt(next) || CURRENCY_BEFORE.test(textOf(signed.slice(Math.max(0, start - 3), start)));
+      const isWhole = WHOLE_NUMBER.test(signedText) && !/\D$/.test(signedText);
+      const misleads = isMoney && isWhole && gapBetween(signed[end], first) <= AS_ONE_NUMBER;
+      return { kind: 'behind', text, signedText, misleads };
+    }
   }
   return undefined;
 }

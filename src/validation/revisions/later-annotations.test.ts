@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { makeHolder } from '../fixtures/authorities.ts';
-import { countersigned, form, type Objects, page, sealBy, signedContract, stream } from '../fixtures/written-files.ts';
+import {
+  countersigned,
+  form,
+  type Objects,
+  page,
+  sealBy,
+  signatureValue,
+  signedContract,
+  stream,
+} from '../fixtures/written-files.ts';
 import { readSignatures } from '../read-signatures.ts';
 import { classifyDocument } from '../signature-state.ts';
 import { describeLaterNotes } from '../signature-texts.ts';
@@ -45,6 +54,29 @@ const picture = (isPainted: (x: number, y: number) => boolean): Objects => {
     13: stream(pixels.join('')).replace('<<', `<<${gray}`),
   };
 };
+
+/** Bert's signature with these lines in its picture, and this reason. */
+const signedAs = (lines: readonly string[], reason = ''): Objects => ({
+  30: `<</FT/Sig/T(Gegenzeichnung)/Subtype/Widget/F 4/Rect[300 50 500 114]/P 3 0 R/V 31 0 R${LOOK}>>`,
+  31: signatureValue(`/SubFilter/ETSI.CAdES.detached/Reason(${reason})`),
+  11: drawing(`BT /F 9 Tf 12 TL 2 60 Td ${lines.map((line) => `T* (${line}) Tj`).join(' ')} ET`).replace(
+    '200 20',
+    '200 64',
+  ),
+});
+/** Bert's signature on a white ground over what stands at 700. */
+const ON_LINE: Objects = {
+  30: `<</FT/Sig/T(Gegenzeichnung)/Subtype/Widget/F 4/Rect[${PRICE}]/P 3 0 R/V 31 0 R${LOOK}>>`,
+  11: drawing(ON_WHITE + text('Bert')),
+};
+/** A field with this entry, its format, and what it shows. */
+const formatted = (script: string, value: string, shown: string): Objects => ({
+  9: field(FREE, `/V(${value})/AA<</F<</S/JavaScript/JS(${script})>>>>/AP<</N 12 0 R>>`),
+  12: drawing(text(shown)),
+});
+const IN_EURO = 'AFNumber_Format\\(2, 2, 0, 0, " EUR", false\\);';
+const IN_WORDS = 'AFDate_FormatEx\\("d. mmmm yyyy"\\);';
+const turned = (matrix: string, digits: string) => drawing(`BT /F 12 Tf ${matrix} Tm (${digits}) Tj ET`);
 
 /** What Anna's card says, once Bert has signed as well: in which state the document is, and what was noted. */
 async function judge(signed: Objects, later: Objects) {
@@ -177,6 +209,38 @@ test.each<[string, Objects, Objects]>([
     { 5: form('9 0 R', '/XFA[(datasets) 12 0 R]'), 12: stream('<a><Preis>100</Preis></a>') },
     { 5: form('9 0 R 30 0 R', '/XFA[(datasets) 12 0 R]'), 12: stream('<a><Preis>900</Preis></a>') },
   ],
+  [
+    'a signature whose picture only says what the price is',
+    {},
+    signedAs(['Der Preis betr\\344gt 900 Euro.'], 'Der Preis beträgt 900 Euro.'),
+  ],
+  ['a signature on a word of a sentence', { 4: stream('BT /F 20 Tf 50 700 Td (Er haftet) Tj ET') }, ON_LINE],
+  ['a digit before a price', { 9: field('30 695 49 717') }, { 9: field('30 695 49 717', '/V(9)') }],
+  [
+    'zeros between a price and its currency',
+    { 4: stream('BT /F 20 Tf 50 700 Td (125) Tj 70 0 Td (Euro) Tj ET'), 9: field('84 695 119 717') },
+    { 9: field('84 695 119 717', '/V(000)') },
+  ],
+  [
+    'an entry turned upside down',
+    { 9: field(FREE, '/V(99)/AP<</N 12 0 R>>'), 12: drawing(text('99')) },
+    { 12: turned('-1 0 0 -1 20 15', '99') },
+  ],
+  [
+    'an entry whose digits are drawn from the right',
+    { 9: field(FREE, '/V(19)/AP<</N 12 0 R>>'), 12: drawing(text('19')) },
+    { 12: drawing('BT /F 12 Tf 12 5 Td (1) Tj -7 0 Td (9) Tj ET') },
+  ],
+  [
+    'a formatted amount with its digits in another order',
+    formatted(IN_EURO, '1250', '1.250,00 EUR'),
+    formatted(IN_EURO, '1250', '5.210,00 EUR'),
+  ],
+  [
+    'a formatted amount with its cents as thousands',
+    formatted(IN_EURO, '1250', '1.250,00 EUR'),
+    formatted(IN_EURO, '1250', '125.000 EUR'),
+  ],
 ])('%s counts as a change', async (_, signed, later) => {
   expect(await judge(signed, later)).toMatchObject({ state: 'changed' });
 });
@@ -186,11 +250,37 @@ const SUM = (sum: string) => field(FREE, `/V(${sum})/AA<</C<</S/JavaScript/JS(1)
 
 test.each<[string, string, Objects, Objects]>([
   [
-    'a digit before a price',
+    'a number before a price, in a column of its own',
     '„9“ vor „125.000,00“ (Seite 1)',
-    { 9: field('30 695 49 717') },
-    { 9: field('30 695 49 717', '/V(9)') },
+    { 9: field('28 695 49 717') },
+    { 9: field('28 695 49 717', '/V(9)') },
   ],
+  [
+    'a signature with name, date and reason',
+    '',
+    {},
+    signedAs(['Digital signiert von', 'Bert', '30.12.2026, 14:30', 'Zahlt 5 EUR'], 'Zahlt 5 EUR'),
+  ],
+  [
+    'a signature on the label of its line',
+    '',
+    { 4: stream('BT /F 20 Tf 50 700 Td (Unterschrift Mieter) Tj ET') },
+    ON_LINE,
+  ],
+  [
+    'a signature with an address',
+    '',
+    {},
+    signedAs(['Bert Muster', 'Leiter der Abteilung Einkauf', 'Hauptstr. 1, 89073 Ulm', 'Tel. 0731 12345']),
+  ],
+  [
+    'a signature whose picture states something below the name',
+    '„Bert Der Preis beträgt 900 Euro.“ im Bild einer Signatur (Seite 1)',
+    {},
+    signedAs(['Bert', 'Der Preis betr\\344gt 900 Euro.']),
+  ],
+  ['a formatted amount', '', formatted(IN_EURO, '', ''), formatted(IN_EURO, '-1250.333333', '-1.250,33 EUR')],
+  ['a formatted date', '', formatted(IN_WORDS, '', ''), formatted(IN_WORDS, '30.12.2026', '30. Dezember 2026')],
   [
     'digits behind a number',
     '„000“ hinter „125“',

@@ -6,15 +6,18 @@
 import { PDFDict, type PDFDocument, type PDFPage, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import { hasFlag } from '../../forms/fields/form-fields.ts';
 import { ANNOT_FLAGS, annotFlags, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
+import { isScanWithoutText } from '../../pdf/content/stamped-scans.ts';
 import { boundingRect, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, itemsOf, nameAt, numberArray, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { annotationGlyphs, type PlacedGlyph } from './annotation-glyphs.ts';
 import { drawnBoxes } from './annotation-shapes.ts';
+import type { ScanCover } from './covered-scans.ts';
 import { areasOfLook, coveredAreas } from './covering-annotations.ts';
 import { type IsLater, laterLooks } from './drawn-later.ts';
 import { drawsDigits, extendsNumber, numberBeside, replacesDigit } from './extended-numbers.ts';
-import { isHint } from './signed-entries.ts';
+import { statementIn } from './signature-pictures.ts';
+import { isHint, isSigningLabel } from './signed-entries.ts';
 import {
   hiddenGlyphs,
   readWords,
@@ -47,15 +50,17 @@ export interface SignedState {
 /** What came later and changes how the document reads, in the words of the page. */
 export interface LaterNote {
   /**
-   * An entry right before or behind a signed number or in place of one, a text of its own, a line through signed text, or
-   * a picture or drawing.
+   * An entry right before or behind a signed number or in place of one, a text of its own, a line through signed text, a
+   * picture or drawing, or what the picture of a signature says beside who signed.
    */
-  kind: 'before' | 'behind' | 'instead' | 'written' | 'struck' | 'drawn';
+  kind: 'before' | 'behind' | 'instead' | 'written' | 'struck' | 'drawn' | 'pictured';
   /** Empty for a drawing. */
   text: string;
   /** What was signed there. */
   signedText?: string;
   pageNumber: number;
+  /** People take it for what was signed. */
+  misleads?: boolean;
 }
 
 /** On the screen or on paper. */
@@ -122,6 +127,16 @@ interface Drawn {
   letters: PlacedGlyph[];
 }
 
+/** New fields can't be anything else. */
+const isSignature = ({ annotation, subtype }: Drawn) => subtype === 'Widget' && !!entryAt(annotation, 'V');
+
+/** The picture of a signature may lie on the names and labels of its line. */
+function hidesSignedText(drawn: Drawn, areas: readonly Rect[], telling: readonly PlacedGlyph[]): boolean {
+  const hidden = new Set(hiddenGlyphs(telling, areas));
+  if (hidden.size === 0 || !isSignature(drawn)) return hidden.size > 0;
+  return !isSigningLabel(readWords(wordsOf(telling).filter(({ glyphs }) => glyphs.some((glyph) => hidden.has(glyph)))));
+}
+
 function notesOn(
   doc: PDFDocument,
   pageNumber: number,
@@ -139,7 +154,10 @@ function notesOn(
   const others = added.flatMap((drawn): LaterNote[] => {
     const { annotation, subtype, letters } = drawn;
     // A signature is told by its card.
-    if (subtype === 'Widget' && entryAt(annotation, 'V')) return [];
+    if (isSignature(drawn)) {
+      const found = statementIn(annotation, letters);
+      return found ? [{ kind: 'pictured', text: found.text, misleads: found.readsAsContract, pageNumber }] : [];
+    }
     const boxes = drawnBoxes(doc, annotation);
     const written = readWords(wordsOf(letters));
     const struck = STRIKING.includes(subtype) ? struckText(drawn, boxes, telling) : '';
@@ -156,6 +174,8 @@ function notesOn(
 interface Judgement {
   misleads: boolean;
   notes: LaterNote[];
+  /** What lies on scans whose text nobody has recognised. */
+  scanCovers: ScanCover[];
 }
 
 function judgePage(
@@ -181,17 +201,21 @@ function judgePage(
       else added.push(drawn);
     }
   }
-  if (entries.length + added.length === 0) return { misleads: false, notes: [] };
+  if (entries.length + added.length === 0) return { misleads: false, notes: [], scanCovers: [] };
   const signed = signedGlyphs(doc, page, unchanged);
   const telling = withoutBlankLines(signed);
-  const misleads =
+  const covers = added.map((drawn) => {
+    const { annotation, letters } = drawn;
+    return { drawn, areas: coveredAreas(doc, page, annotation, letters, SMALLEST_COVER) };
+  });
+  const hidesText =
     entries.some(
       ({ annotation, letters, hidText }) =>
         !hidText && (entryHidesText(doc, annotation, telling) || replacesDigit(signed, letters)),
     ) ||
+    covers.some(({ drawn, areas }) => hidesSignedText(drawn, areas, telling)) ||
     added.some(
       ({ annotation, letters }) =>
-        hiddenGlyphs(telling, coveredAreas(doc, page, annotation, letters, SMALLEST_COVER)).length > 0 ||
         replacesDigit(signed, letters) ||
         extendsNumber(signed, letters) ||
         drawsDigits(signed, drawnBoxes(doc, annotation)),
@@ -202,10 +226,23 @@ function judgePage(
       hasFlag(annotation, 'pushButton') && letters.length === 0 && drawnBoxes(doc, annotation).length > 0;
     return isPicture ? [{ kind: 'drawn', text: '', pageNumber: at + 1 }] : [];
   });
-  return { misleads, notes: [...notesOn(doc, at + 1, signed, refilled, added), ...pictures] };
+  const notes = [...notesOn(doc, at + 1, signed, refilled, added), ...pictures];
+  const isBare = covers.some(({ areas }) => areas.length > 0) && isScanWithoutText(doc, page);
+  return {
+    misleads: hidesText || notes.some(({ misleads }) => misleads),
+    notes,
+    // Which label of a scan's signature line a signature hides, nobody can tell from its picture.
+    scanCovers: isBare
+      ? covers.flatMap(({ drawn, areas }) => (isSignature(drawn) ? [] : [{ pageNumber: at + 1, areas }]))
+      : [],
+  };
 }
 
 export function judgeLaterAnnotations(doc: PDFDocument, state: SignedState): Judgement {
   const found = doc.getPages().map((page, index) => judgePage(doc, page, state, index));
-  return { misleads: found.some(({ misleads }) => misleads), notes: found.flatMap(({ notes }) => notes) };
+  return {
+    misleads: found.some(({ misleads }) => misleads),
+    notes: found.flatMap(({ notes }) => notes),
+    scanCovers: found.flatMap(({ scanCovers }) => scanCovers),
+  };
 }

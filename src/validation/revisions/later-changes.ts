@@ -223,7 +223,12 @@ class LaterChanges {
     if (key === 'Ff') return (changed & ~READ_ONLY) !== 0;
     const captions = (view: ObjectView, look: Value) =>
       CAPTIONS.map((name) => decodePdfText(view.resolve(dictOf(view, look)?.get(PDFName.of(name))))).join('\n');
-    return key === 'MK' && captions(this.before, a) !== captions(this.after, b);
+    const turn = (view: ObjectView, look: Value) => {
+      const angle = view.resolve(dictOf(view, look)?.get(PDFName.of('R')));
+      return angle instanceof PDFNumber ? angle.asNumber() : 0;
+    };
+    const isTurnedOver = Math.abs(turn(this.before, a) - turn(this.after, b)) % 360 === 180;
+    return key === 'MK' && (isTurnedOver || captions(this.before, a) !== captions(this.after, b));
   }
 
   /** Readers that draw the fields themselves take the letters of an entry from there. */

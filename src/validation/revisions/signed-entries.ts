@@ -28,6 +28,18 @@ export function isHint(text: string): boolean {
   return PLACEHOLDER.test(text) || /:$/.test(text) || /^\([^()]*\)$/.test(text) || asksForEntry(text);
 }
 
+/** Besides those, below the lines of a contract. */
+const PARTIES =
+  'vermieter vermieterin mieter mieterin käufer käuferin verkäufer verkäuferin auftraggeber auftraggeberin auftragnehmer auftragnehmerin arbeitgeber arbeitgeberin arbeitnehmer arbeitnehmerin kunde kundin zeuge zeugin antragsteller antragstellerin erziehungsberechtigte erziehungsberechtigter stempel digital digitale signatur in des die den'.split(
+    ' ',
+  );
+
+/** Whether text only says who signs there: "Ort, Datum, Unterschrift Mieter". */
+export function isSigningLabel(text: string): boolean {
+  const words = text.toLowerCase().match(/\p{L}+/gu) ?? [];
+  return !/\d/.test(text) && words.every((word) => LABELS.includes(word) || PARTIES.includes(word));
+}
+
 /** Whether this value of a field counts as filled in. The form itself writes its sums. */
 export function isEntered(view: ObjectView, field: PDFDict, value: PDFObject | undefined): boolean {
   const textAt = (key: string) => decodePdfText(view.resolve(field.get(PDFName.of(key))));
