@@ -140,6 +140,13 @@ test('a watermark that has to fit is set smaller rather than cut off', async () 
   expect([x > 0, endX < 600]).toEqual([true, true]);
 });
 
+test('page numbers replace earlier footers, and headers such as the names of annexes stay', async () => {
+  await stampHeaderFooter(doc, { ...PLAIN, header: { ...NONE, right: 'Anlage K1' }, footer: { ...NONE, left: 'Alt' } });
+  const footer = { ...NONE, center: 'Seite {seite}' };
+  await stampHeaderFooter(doc, { ...PLAIN, footer, pages: [0], replace: true });
+  expect((await seenTexts(doc, 0)).map(({ text }) => text)).toEqual(['Inhalt 1', 'Anlage K1', 'Seite 1']);
+});
+
 test('Bates numbers are filled up with zeros and replaced on all pages', async () => {
   const bates = { prefix: 'AKTE-', suffix: '', digits: 6, position: 'footer', slot: 'right', size: 9 } as const;
   expect(await stampBates(doc, { ...bates, start: 1, margin: 20 })).toEqual({

@@ -35,7 +35,7 @@ export interface HeaderFooterOptions {
   /** Today when absent. */
   date?: string;
   fileName?: string;
-  /** First removes the headers and footers of the same pages. */
+  /** First removes what the same pages have at the edges that get a text. */
   replace?: boolean;
 }
 
@@ -79,6 +79,9 @@ function drawMark(page: PDFPage, kind: StampKind, place: StampPlace, draw: () =>
   endStampMarker(page);
 }
 
+const EDGES = ['header', 'footer'] as const;
+const PLACES = { header: 'Header', footer: 'Footer' } as const;
+
 type OnProgress = (done: number, total: number) => void;
 
 /** Leaves the window time to answer between the pages. */
@@ -115,9 +118,7 @@ function drawEdgeText(
   const { w, h } = pageFrame(page);
   const x = alignedX(slot, font.widthOfTextAtSize(text, size), w, margin);
   const y = edge === 'header' ? h - margin - ASCENT * size : margin;
-  drawMark(page, kind, edge === 'header' ? 'Header' : 'Footer', () =>
-    drawPageText(page, text, x, y, font, size, color),
-  );
+  drawMark(page, kind, PLACES[edge], () => drawPageText(page, text, x, y, font, size, color));
 }
 
 export async function stampHeaderFooter(
@@ -129,10 +130,18 @@ export async function stampHeaderFooter(
   const pages = options.pages ?? doc.getPageIndices();
   const style = { ...options, typeface: await embedAppFont(doc) };
   const lastNumber = doc.getPageCount() + startNumber - 1;
-  if (replace) removeStamps(doc, 'HeaderFooter', pages);
+  // New page numbers leave the names of the annexes above them alone.
+  const written = EDGES.filter((edge) => Object.values(options[edge]).some((text) => text.trim()));
+  if (replace)
+    removeStamps(
+      doc,
+      'HeaderFooter',
+      pages,
+      written.map((edge) => PLACES[edge]),
+    );
   await forEachPage(pages, onProgress, (index) => {
     const page = doc.getPage(index);
-    for (const edge of ['header', 'footer'] as const) {
+    for (const edge of EDGES) {
       for (const slot of MARK_SLOTS) {
         const template = options[edge][slot];
         if (!template.trim()) continue;

@@ -34,7 +34,9 @@ export function endStampMarker(page: PDFPage): void {
   page.pushOperators(PDFOperator.of(PDFOperatorNames.EndMarkedContent));
 }
 
-function kindOf(properties: readonly [string, ContentOperand][]): StampKind | undefined {
+type MarkProperties = readonly [string, ContentOperand][];
+
+function kindOf(properties: MarkProperties): StampKind | undefined {
   const value = dictEntry(properties, STAMP_MARKER_KEY);
   return STAMP_KINDS.find((kind) => value?.type === 'name' && value.value === kind);
 }
@@ -49,8 +51,15 @@ export function allStampSpans(ops: readonly ContentOp[]): StampSpan[] {
   return findMarkedSpans(ops, kindOf);
 }
 
-function spansOfKind(content: Uint8Array, kind: StampKind): StampSpan[] {
-  const spans = findMarkedSpans(parseContentOps(content), (properties) => kindOf(properties) === kind || undefined);
+function standsAt(properties: MarkProperties, places: readonly StampPlace[]): boolean {
+  const value = dictEntry(properties, 'Subtype');
+  return places.some((place) => value?.type === 'name' && value.value === place);
+}
+
+function spansOfKind(content: Uint8Array, kind: StampKind, places?: readonly StampPlace[]): StampSpan[] {
+  const isWanted = (properties: MarkProperties) =>
+    kindOf(properties) === kind && (!places || standsAt(properties, places));
+  const spans = findMarkedSpans(parseContentOps(content), (properties) => isWanted(properties) || undefined);
   return spans.filter(({ nested }) => !nested).map(({ start, end }) => ({ start, end }));
 }
 
@@ -65,9 +74,14 @@ function mayHoldStamps(content: Uint8Array): boolean {
 }
 
 /** The program's own marks of this kind, as byte ranges of the page's whole content. */
-export function findStampSpans(doc: PDFDocument, pageIndex: number, kind: StampKind): StampSpan[] {
+export function findStampSpans(
+  doc: PDFDocument,
+  pageIndex: number,
+  kind: StampKind,
+  places?: readonly StampPlace[],
+): StampSpan[] {
   const content = readPageContent(doc, doc.getPage(pageIndex));
-  return mayHoldStamps(content) ? spansOfKind(content, kind) : [];
+  return mayHoldStamps(content) ? spansOfKind(content, kind, places) : [];
 }
 
 /** For each kind the number of pages that carry it. */
@@ -81,12 +95,20 @@ export function countStampedPages(doc: PDFDocument): Record<StampKind, number> {
   return counts;
 }
 
-/** Cuts the marks of this kind out of the given pages (0-based; all when none are given) and counts changed pages. */
-export function removeStamps(doc: PDFDocument, kind: StampKind, pageIndices?: readonly number[]): number {
+/**
+ * Cuts the marks of this kind out of the given pages (0-based; all when none are given) and counts changed pages.
+ * With places, marks elsewhere on the page stay.
+ */
+export function removeStamps(
+  doc: PDFDocument,
+  kind: StampKind,
+  pageIndices?: readonly number[],
+  places?: readonly StampPlace[],
+): number {
   let changed = 0;
   const shapes = new Set<PDFObject>();
   for (const index of new Set(pageIndices ?? doc.getPageIndices())) {
-    const spans = findStampSpans(doc, index, kind);
+    const spans = findStampSpans(doc, index, kind, places);
     if (spans.length === 0) continue;
     const page = doc.getPage(index);
     const content = readPageContent(doc, page);

@@ -104,7 +104,13 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
       </div>
       <CoveredNote doc={doc} texts={options} replace={options.replace} remedy="Ein anderer Abstand zum Rand" />
       <PageRangeField value={choice.text} onChange={choice.setText} count={pageCount} />
-      <ReplaceExistingToggle count={count} what="Kopf- oder Fußzeilen" replace={replace} onChange={setReplace} />
+      <ReplaceExistingToggle
+        count={count}
+        what="Kopf- oder Fußzeilen"
+        staying={numbersOnly ? 'Kopfzeilen bleiben.' : 'Wo du nichts einträgst, oben oder unten, bleiben sie.'}
+        replace={replace}
+        onChange={setReplace}
+      />
     </MarkDialogFrame>
   );
 }

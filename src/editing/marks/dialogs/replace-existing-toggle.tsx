@@ -8,13 +8,16 @@ interface ReplaceExistingToggleProps {
   count: number;
   /** "ein Wasserzeichen" */
   what: string;
+  /** What of it stays, as a sentence. */
+  staying?: string;
   replace: boolean;
   onChange: (replace: boolean) => void;
 }
 
-export function ReplaceExistingToggle({ count, what, replace, onChange }: ReplaceExistingToggleProps) {
+export function ReplaceExistingToggle({ count, what, staying, replace, onChange }: ReplaceExistingToggleProps) {
   if (count === 0) return null;
-  const hint = `${pluralCount(count, 'Seite hat', 'Seiten haben')} schon ${what} von Parvela.`;
+  const present = `${pluralCount(count, 'Seite hat', 'Seiten haben')} schon ${what} von Parvela.`;
+  const hint = staying ? `${present} ${staying}` : present;
   return (
     <Checkbox checked={replace} onChange={onChange} hint={hint}>
       Vorhandene ersetzen
