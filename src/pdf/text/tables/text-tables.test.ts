@@ -33,6 +33,16 @@ test('lines of several chunks that follow closely are a table', () => {
   ]);
 });
 
+test('a table is found right below a list whose lines are as wide', () => {
+  const list = [212, 200].flatMap((y) => [item('•', 12, y, 4), item('Eingänge im Halbjahr', 26, y, 130)]);
+  const rows = [...row(180, 'Kammer', 'Erledigt'), ...row(168, '1. Kammer', '398'), ...row(156, '2. Kammer', '401')];
+  expect(detectTables([...list, ...rows]).at(-1)?.cells).toEqual([
+    ['Kammer', 'Erledigt'],
+    ['1. Kammer', '398'],
+    ['2. Kammer', '401'],
+  ]);
+});
+
 test.each([
   [50.8, 2],
   [52, 3],

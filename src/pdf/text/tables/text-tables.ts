@@ -103,16 +103,34 @@ function columnsOf(run: readonly ChunkLine[]): TableCells {
   return { columns, cells: cells.with(0, first), names };
 }
 
+/** "•" or "a)" alone before a gap. */
+const LIST_MARK = /^(?:[^\p{L}\p{N}]|\(?(?:\d{1,2}|\p{L})[.)])$/u;
+
+/** The rows of a list and those of a table that follows at once, apart. */
+function partAtLists(run: readonly ChunkLine[]): ChunkLine[][] {
+  const isItem = ({ chunks }: ChunkLine) => chunks.length === 2 && LIST_MARK.test(chunks[0].text);
+  const parts: ChunkLine[][] = [];
+  for (const [index, line] of run.entries()) {
+    if (index > 0 && isItem(line) === isItem(run[index - 1])) parts.at(-1)!.push(line);
+    else parts.push([line]);
+  }
+  return parts.filter((part) => part.length >= 2);
+}
+
 /** Here a row may take several lines. `starts` are the items that begin a cell, however close they stand to another. */
 export function detectTables(items: readonly PageTextItem[], starts?: ReadonlySet<PageTextItem>): TextTable[] {
   const lines = joinWrappedRows(joinTallCells(groupChunkLines(items, starts)));
   const groups = new Set<ChunkLine>();
-  return groupTableRuns(lines, groups).flatMap((run) => {
+  const tablesIn = (run: readonly ChunkLine[]): TextTable[] => {
     const rows = run.map(({ y, size, wrapped }) => ({ y, size, wrapped }));
     const body = run.filter((line) => !groups.has(line));
     const found = findSharedCells(body, columnsOf) ?? columnsOf(body);
-    return found.columns.length < 2 ? [] : [{ rows, ...withGroupRows(found, run, groups) }];
-  });
+    if (found.columns.length >= 2) return [{ rows, ...withGroupRows(found, run, groups) }];
+    // The text of a list may reach across all columns of the table below it.
+    const parts = partAtLists(run);
+    return parts[0]?.length < run.length ? parts.flatMap(tablesIn) : [];
+  };
+  return groupTableRuns(lines, groups).flatMap(tablesIn);
 }
 
 /** The cell in which a text run of the page's content begins. */
