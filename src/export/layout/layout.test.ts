@@ -309,6 +309,15 @@ test.each([
   },
 );
 
+test('a heading stays one line of the text, however far its number stands from its words', () => {
+  const bold = (text: string, x: number) => ({ ...item(text, x, 600), font: { ...ARIAL, bold: true } });
+  const text = item('Die Klägerin begehrt Zahlung.', 50, 580);
+  const paras = paragraphsOf(bold('1', 50), bold('Tatbestand', 75), text);
+  const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);
+  expect(xml).not.toContain('<wps:txbx>');
+  expect(xml.replace(/<w:tab\/>/g, ' ').replace(/<[^>]+>/g, '')).toContain('1 Tatbestand');
+});
+
 test('the foot of a page stays there when the text above it grows', () => {
   const paras = paragraphsOf(item('Mit freundlichen Grüßen', 50, 400), item('Sparkasse Ulm', 50, 40));
   const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);

@@ -17,7 +17,7 @@ import { layoutParagraphXml, twips } from './paragraph-xml.ts';
 import { picturePieces } from './picture-pieces.ts';
 import { ruledRows } from './ruled-rows.ts';
 import { bottomOf, FOOT_TOP, SPACER_HEIGHT, type Stretch } from './stretches.ts';
-import { canFollowTab, joinWithTab } from './tabbed-lines.ts';
+import { canFollowTab, joinWithTab, withNumberedHeadings } from './tabbed-lines.ts';
 import { partTableRows, type TableRow, tableXml, textsWithinRows } from './table-xml.ts';
 
 /** In points. */
@@ -197,9 +197,10 @@ function spacerParagraphXml(content: string, section = '', height = SPACER_HEIGH
  * `nextId` gives each drawing a number that no other one of the file has. Texts beside each other are boxes that move
  * with the text above them, and so do lines and pictures.
  */
-export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolean, nextId: () => number): string {
+export function pageBodyXml(source: LayoutPage, pageNumber: number, isLast: boolean, nextId: () => number): string {
   const isUpright = ({ center, pale }: LayoutParagraph) => !center && !pale;
-  const tables = bodyTables(page);
+  const tables = bodyTables(source);
+  const page = { ...source, paras: withNumberedHeadings(source.paras, (paragraph) => tables.has(paragraph)) };
   const startOf = (paragraph: LayoutParagraph) => tables.get(paragraph)?.ys[0] ?? paragraphTop(paragraph);
   const upright = page.paras.filter(isUpright).toSorted((a, b) => startOf(a) - startOf(b) || a.x - b.x);
   const flowing = flowingParagraphs(

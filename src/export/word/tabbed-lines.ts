@@ -27,6 +27,38 @@ export function joinWithTab(before: LayoutParagraph, next: LayoutParagraph): Lay
   };
 }
 
+const CHAPTER_NUMBER = /^(?:§ ?)?(?:\d{1,2}(?:\.\d{1,2})*|[IVX]{1,5}|[A-Z])[.)]?$/;
+/** Between the number of a heading and its text, in text sizes. */
+const LARGEST_GAP = 3;
+
+const isBold = ({ runs }: LayoutParagraph) => runs.every(({ bold, text }) => bold || !text.trim());
+
+/** "1" and a wide blank before "Tatbestand", as many programs set headings, with nothing else beside them. */
+export function withNumberedHeadings(
+  paragraphs: readonly LayoutParagraph[],
+  isInCell: (paragraph: LayoutParagraph) => boolean,
+): LayoutParagraph[] {
+  const isAlone = (...heading: LayoutParagraph[]) =>
+    paragraphs.every((other) => heading.includes(other) || Math.abs(other.baseline - heading[0].baseline) > other.size);
+  const joined: LayoutParagraph[] = [];
+  for (const paragraph of paragraphs) {
+    const last = joined.at(-1);
+    const isHeading =
+      last &&
+      !isInCell(last) &&
+      !isInCell(paragraph) &&
+      CHAPTER_NUMBER.test(last.runs.map(({ text }) => text.trim()).join('')) &&
+      canFollowTab(last, paragraph) &&
+      paragraphLeft(paragraph) - paragraphRight(last) < LARGEST_GAP * paragraph.size &&
+      isBold(last) &&
+      isBold(paragraph) &&
+      isAlone(last, paragraph);
+    if (isHeading) joined[joined.length - 1] = joinWithTab(last, paragraph);
+    else joined.push(paragraph);
+  }
+  return joined;
+}
+
 /**
  * The lines of a list of labels with their values; undefined when these are no such lists. A value has the room of the
  * widest one.
