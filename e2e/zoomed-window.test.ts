@@ -51,6 +51,19 @@ test('zooming leaves the page and the field in sight that one types into, and zo
   expect(errors).toEqual([]);
 });
 
+test('at 200 % whoever leaves the open sidebar by Tab sees what has the focus', async () => {
+  const { page, errors } = await openProgram({ viewport: { width: 720, height: 450 } });
+  await openFiles(page, await makePdf('Antrag.pdf'));
+  await page.keyboard.press('Control+f');
+  const panel = page.locator('.pv-side-panel');
+  await panel.getByLabel('Suchbegriff').waitFor();
+  const isInPanel = () => panel.locator(':focus').count();
+  while (await isInPanel()) await page.keyboard.press('Tab');
+  await expect.poll(() => panel.count()).toBe(0);
+  expect(await isInSight(page.locator(':focus'))).toBe(true);
+  expect(errors).toEqual([]);
+});
+
 test('at 400 % every field and button of a dialog and of a tool can be scrolled into sight', async () => {
   const { page, errors } = await openProgram({ viewport: { width: 360, height: 225 } });
   await openFiles(page, await makePdf('Antrag.pdf'));

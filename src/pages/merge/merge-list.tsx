@@ -1,7 +1,8 @@
 /** The files of the merge dialog in their order, to be dragged or moved by buttons. */
 
 import { ArrowDown, ArrowUp, File, FileText, GripVertical, X } from 'lucide-react';
-import { type TouchEvent, useId, useRef, useState } from 'react';
+import { type MouseEvent, type TouchEvent, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { classes } from '../../ui/controls/classes.ts';
 import { firstPress } from '../../ui/controls/first-press.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -30,6 +31,13 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
   const listId = useId();
   const [dragged, setDragged] = useState<number>();
   const moveRow = (from: number, to: number) => onChange(items.toSpliced(from, 1).toSpliced(to, 0, items[from]));
+  /** At the end of the list, where its button can do no more, the focus goes to the one that leads back. */
+  const step = ({ currentTarget: pressed }: MouseEvent<HTMLElement>, from: number, to: number) => {
+    flushSync(() => moveRow(from, to));
+    if (!pressed.matches(':disabled')) return;
+    const beside = to < from ? pressed.nextElementSibling : pressed.previousElementSibling;
+    (beside as HTMLElement | null)?.focus();
+  };
   const dragTo = (y: number) => {
     if (dragged === undefined) return;
     const place = placeUnder(list.current!, dragged, y);
@@ -116,7 +124,7 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
                 label="Nach oben"
                 aria-describedby={nameId}
                 disabled={index === 0}
-                onClick={() => moveRow(index, index - 1)}
+                onClick={(event) => step(event, index, index - 1)}
               >
                 <ArrowUp aria-hidden />
               </IconButton>
@@ -125,7 +133,7 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
                 label="Nach unten"
                 aria-describedby={nameId}
                 disabled={index === items.length - 1}
-                onClick={() => moveRow(index, index + 1)}
+                onClick={(event) => step(event, index, index + 1)}
               >
                 <ArrowDown aria-hidden />
               </IconButton>

@@ -78,7 +78,7 @@ async function redactWithProgress({ id, name, password }: OpenDocument, bytes: U
   }
 }
 
-const redactedName = (name: string) => `${stripExtension(name)} (geschwärzt).pdf`;
+const redactedName = (name: string) => `${stripExtension(name).replace(/ \(geschwärzt\)$/, '')} (geschwärzt).pdf`;
 
 async function warnOfRemains(
   { id, name }: OpenDocument,

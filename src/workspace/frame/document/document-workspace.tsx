@@ -1,6 +1,6 @@
 /** One document: sidebar, view and tool area. It holds nothing of the document itself. */
 
-import { useLayoutEffect, useRef } from 'react';
+import { type Ref, useLayoutEffect, useRef } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
 import { latePart } from '../../../ui/late-view.tsx';
 import { PageViewer } from '../../../viewer/page-viewer.tsx';
@@ -16,9 +16,10 @@ import { ViewBoundary } from './view-boundary.tsx';
 const SplitView = latePart(async () => (await import('../../../viewer/split-view.tsx')).SplitView);
 
 /** Where there is no room beside it, the open panel lies over the view; a tap beside it closes it. */
-function SidebarScrim({ doc }: { doc: OpenDocument }) {
+function SidebarScrim({ doc, ref }: { doc: OpenDocument; ref: Ref<HTMLButtonElement> }) {
   return (
     <button
+      ref={ref}
       type="button"
       tabIndex={-1}
       aria-label="Seitenleiste schließen"
@@ -32,12 +33,16 @@ function SidebarScrim({ doc }: { doc: OpenDocument }) {
 }
 
 function ViewerArea({ doc }: { doc: OpenDocument }) {
+  const scrim = useRef<HTMLButtonElement>(null);
+  const uncover = () => scrim.current?.checkVisibility() && togglePanel(doc.id, null);
   return (
     <>
       <SidebarRail doc={doc} />
       <SidebarHost doc={doc} />
-      {doc.panel && <SidebarScrim doc={doc} />}
+      {doc.panel && <SidebarScrim ref={scrim} doc={doc} />}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: whoever arrives by Tab would work behind the panel */}
       <div
+        onKeyUp={({ key }) => key === 'Tab' && uncover()}
         // On narrow screens the tool area covers the lower part: the last page must still be able to scroll above it.
         className={classes('flex min-w-0 flex-1 flex-col', (doc.tool || doc.toolsOpen) && 'sheet:h-[calc(45%+18px)]')}
       >
