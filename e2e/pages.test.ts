@@ -93,6 +93,35 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
   await context.close();
 });
 
+test('pages copied in one window are pasted in the other, not those that it had copied itself before', async () => {
+  const { page, context, errors } = await openProgram();
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await openFiles(page, await numbered('Akte.pdf', 5));
+  await openFiles(other, await numbered('Ziel.pdf', 1));
+  const copy = async (from: Page, notice: string, ...numbers: number[]) => {
+    for (const [index, number] of numbers.entries())
+      await tile(from, number).click({ modifiers: index > 0 ? ['Control'] : [] });
+    await from.keyboard.press('Control+c');
+    await from.getByText(notice).waitFor();
+  };
+  const paste = async (behind: number, selection: string) => {
+    await tile(other, behind).click();
+    await other.keyboard.press('Control+v');
+    await other.getByText(selection).waitFor();
+  };
+  await openTool(page, 'Seiten organisieren');
+  await copy(page, 'Eine Seite kopiert.', 4);
+  await openTool(other, 'Seiten organisieren');
+  await paste(1, '1 von 2 ausgewählt');
+  await copy(other, 'Eine Seite kopiert.', 1);
+  await copy(page, '2 Seiten kopiert.', 3, 5);
+  await paste(2, '2 von 4 ausgewählt');
+  expect(await numbersIn(await savedBytes(other))).toEqual([1, 4, 3, 5]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
 test('files and pages that stay out when others are inserted or replaced are named', async () => {
   const { page, context, errors } = await openProgram();
   await openFiles(page, await numbered('Akte.pdf', 1));

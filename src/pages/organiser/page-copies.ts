@@ -21,11 +21,9 @@ import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser } from './organiser-store.ts';
+import { copiedPages, keepCopied } from './page-clipboard.ts';
 import { type CopiedPages, insertCopied, removeCopied } from './page-edits.ts';
 import { selectOnly } from './selection.ts';
-
-/** One for all documents. A promise, so that pasting right after copying waits for the copy. */
-let pageClipboard: Promise<CopiedPages | undefined> = Promise.resolve(undefined);
 
 /** True when it went well. */
 async function withExtract(
@@ -50,28 +48,28 @@ async function withExtract(
 }
 
 export function copy(organiser: Organiser, pages: number[]): Promise<boolean> {
-  let copied = pageClipboard;
-  const keep = (bytes: Uint8Array, copiedPages: number[], record: OpenDocument, source: PDFDocument) => {
-    const count = copiedPages.length;
-    copied = Promise.resolve({
+  let copied: CopiedPages | undefined;
+  const keep = (bytes: Uint8Array, taken: number[], record: OpenDocument, source: PDFDocument) => {
+    const count = taken.length;
+    copied = {
       bytes,
       count,
       origin: originOf(record),
-      missing: insertionNote(source, copiedPages),
-      missingElsewhere: pastingNote(source, copiedPages),
-    });
+      missing: insertionNote(source, taken),
+      missingElsewhere: pastingNote(source, taken),
+    };
     const what = count === 1 ? 'Eine Seite' : `${count} Seiten`;
     const way = forPointer('Strg+V', '„Einfügen“ und „Kopierte Seiten“');
     notify.info(`${what} kopiert. Mit ${way} einfügen, auch in einem anderen Dokument.`);
   };
   const copying = withExtract(organiser, 'Kopieren', pages, keep, { without: ['attachments'] });
-  pageClipboard = copying.then(() => copied);
+  keepCopied(copying.then(() => copied));
   return copying;
 }
 
 export async function cut(organiser: Organiser, pages: number[]): Promise<void> {
   const copying = copy(organiser, pages);
-  const copied = pageClipboard;
+  const copied = copiedPages();
   await removeCopied(
     organiser,
     pages,
@@ -79,7 +77,7 @@ export async function cut(organiser: Organiser, pages: number[]): Promise<void> 
   );
 }
 
-export const paste = (organiser: Organiser, place: number) => insertCopied(organiser, pageClipboard, place);
+export const paste = (organiser: Organiser, place: number) => insertCopied(organiser, copiedPages(), place);
 
 async function confirmUnprotected(): Promise<boolean> {
   const answer = await askConfirm(
