@@ -22,6 +22,27 @@ export function typedIntoField({ fieldType, fieldValue, password }: EngineField)
   return !password && (fieldType === 'Tx' || fieldType === 'Ch') ? [fieldValue ?? []].flat().join(' ').trim() : '';
 }
 
+/** What was entered since the file was opened. */
+export interface NewEntry {
+  value?: unknown;
+  /** What a script has made of it. */
+  formattedValue?: string | null;
+}
+
+/** What a text field or a choice shows: "1.200,00" where it holds "1200", and the name of an option. */
+export function shownInField(field: EngineField, entered?: NewEntry): string {
+  const { fieldType, fieldValue, textContent, options, multiLine, comb } = field;
+  const isNew = entered?.value !== undefined && entered.value !== fieldValue;
+  const values = [(isNew ? entered.value : fieldValue) ?? []].flat().map(String);
+  if (fieldType === 'Ch') {
+    return values
+      .map((value) => options?.find((option) => option.exportValue === value)?.displayValue ?? value)
+      .join(', ');
+  }
+  if (entered?.formattedValue) return entered.formattedValue;
+  return isNew || multiLine || comb ? values.join(' ') : (textContent?.join(' ') ?? values.join(' '));
+}
+
 export function typedIntoBox(annotation: TypedAnnotation): string {
   return annotation.subtype === 'FreeText' && isSeen(annotation)
     ? (annotation.contentsObj?.str || annotation.richText?.str || '').trim()
@@ -31,7 +52,8 @@ export function typedIntoBox(annotation: TypedAnnotation): string {
 export interface TypedText {
   /** Of the field or box in the engine. */
   id: string;
-  text: string;
+  /** What it shows, with what was entered since the file was opened. */
+  shown: (entered?: NewEntry) => string;
 }
 
 /** The fields and text boxes that can be seen on the page, the empty ones too. */
@@ -40,8 +62,8 @@ export async function typedTexts(page: PDFPageProxy): Promise<TypedText[]> {
   const annotations = (await page.getAnnotations()) as TypedAnnotation[];
   return annotations.filter(isSeen).flatMap((annotation) => {
     const { id, subtype, fieldType, password } = annotation;
-    if (subtype === 'FreeText') return { id, text: typedIntoBox(annotation) };
+    if (subtype === 'FreeText') return { id, shown: () => typedIntoBox(annotation) };
     const takesText = subtype === 'Widget' && !password && (fieldType === 'Tx' || fieldType === 'Ch');
-    return takesText ? { id, text: typedIntoField(annotation) } : [];
+    return takesText ? { id, shown: (entered) => shownInField(annotation, entered) } : [];
   });
 }

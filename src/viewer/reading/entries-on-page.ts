@@ -6,6 +6,7 @@ import { type EngineField, isFieldTicked } from '../../pdf/engine-fields.ts';
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, pageTurn, turnBox, turnItem } from '../../pdf/text/page-turn.ts';
+import { type NewEntry, shownInField } from '../../pdf/text/typed-text.ts';
 import { currentInput, drawnInput, storageOf } from '../../workspace/documents/pending-input.ts';
 
 interface Entry extends Box {
@@ -14,26 +15,7 @@ interface Entry extends Box {
   fromTop: boolean;
 }
 
-interface TypedEntry {
-  value?: unknown;
-  /** What a script has made of it. */
-  formattedValue?: string | null;
-}
-
 const boxOf = ([x1, y1, x2, y2]: Rect): Box => ({ x1, y1, x2, y2 });
-
-/** What the field shows. */
-function textOf({ fieldType, fieldValue, textContent, options, multiLine, comb }: EngineField, typed?: TypedEntry) {
-  const isNew = typed?.value !== undefined && typed.value !== fieldValue;
-  const values = [(isNew ? typed.value : fieldValue) ?? []].flat().map(String);
-  if (fieldType === 'Ch') {
-    return values
-      .map((value) => options?.find((option) => option.exportValue === value)?.displayValue ?? value)
-      .join(', ');
-  }
-  if (typed?.formattedValue) return typed.formattedValue;
-  return isNew || multiLine || comb ? values.join(' ') : (textContent?.join(' ') ?? values.join(' '));
-}
 
 /** Text boxes that the engine has yet to write, and the ids of those in the file that they replace. */
 function drawnTextBoxes(proxy: PDFDocumentProxy, pageIndex: number): { entries: Entry[]; replaced: Set<string> } {
@@ -54,7 +36,7 @@ async function readEntries(proxy: PDFDocumentProxy, page: PDFPageProxy) {
   const ticks: (Box & { ticked: boolean })[] = [];
   for (const annotation of annotations) {
     const { id, subtype, fieldType, rect, checkBox, radioButton, hidden, password, textContent = [] } = annotation;
-    const typed = storageOf(proxy).getRawValue(id) as TypedEntry | undefined;
+    const typed = storageOf(proxy).getRawValue(id) as NewEntry | undefined;
     if (hidden || replaced.has(id)) continue;
     if (subtype === 'FreeText') entries.push({ ...boxOf(rect), text: textContent.join(' '), fromTop: true });
     if (subtype !== 'Widget') continue;
@@ -64,7 +46,7 @@ async function readEntries(proxy: PDFDocumentProxy, page: PDFPageProxy) {
         ticked: typeof typed?.value === 'boolean' ? typed.value : isFieldTicked(annotation),
       });
     } else if ((fieldType === 'Tx' || fieldType === 'Ch') && !password) {
-      entries.push({ ...boxOf(rect), text: textOf(annotation, typed), fromTop: !!annotation.multiLine });
+      entries.push({ ...boxOf(rect), text: shownInField(annotation, typed), fromTop: !!annotation.multiLine });
     }
   }
   return { entries: entries.filter(({ text }) => text.trim()), ticks };

@@ -1,3 +1,4 @@
+import { PDFName, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
@@ -236,4 +237,27 @@ test('what was typed into a field is found, and leads to its page instead of to 
   searchStore.setState({ query: 'kurz' });
   await runSearch(doc.id);
   expect(searchStore.getState().results![0].hits).toMatchObject([{ page: 3, match: 'Kurz' }]);
+});
+
+test('amounts and choices in fields are found as the page shows them', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const form = pdf.getForm();
+    const amount = form.createTextField('Betrag');
+    amount.addToPage(pdf.getPage(0), { x: 40, y: 400, width: 200, height: 20 });
+    amount.setText('120.400,55');
+    const country = form.createDropdown('Land');
+    country.acroField.setOptions([{ value: PDFString.of('AT'), display: PDFString.of('Austria') }]);
+    country.addToPage(pdf.getPage(0), { x: 40, y: 300, width: 200, height: 20 });
+    form.updateFieldAppearances();
+    // What a form with a number format stores.
+    amount.acroField.setValue(PDFString.of('120400.55'));
+    country.acroField.dict.set(PDFName.of('V'), PDFString.of('AT'));
+  });
+  const doc = await openTestDocument(bytes);
+  for (const query of ['120.400,55', 'Austria']) {
+    searchStore.setState({ query });
+    await runSearch(doc.id);
+    expect(searchStore.getState().results).toMatchObject([{ hits: [{ match: query }] }]);
+  }
+  documentStore.getState().remove(doc.id);
 });

@@ -2,13 +2,12 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
-import { type TypedText, typedTexts } from '../../pdf/text/typed-text.ts';
+import { type NewEntry, type TypedText, typedTexts } from '../../pdf/text/typed-text.ts';
 import { TYPED } from './find-hits.ts';
 import { readWithoutWaiting } from './spare-reader.ts';
 
 interface PageText {
   text: string;
-  /** As the file has it. */
   typed: TypedText[];
 }
 
@@ -29,10 +28,7 @@ function readPageText(proxy: PDFDocumentProxy, page: number): Promise<PageText> 
 
 /** The engine keeps apart what the person has typed since the file was opened. */
 function withTyped({ annotationStorage }: PDFDocumentProxy, { text, typed }: PageText): string {
-  const entries = typed.map(({ id, text }) => {
-    const { value = text } = (annotationStorage.getRawValue(id) ?? {}) as { value?: string | string[] };
-    return [value].flat().join(' ').trim();
-  });
+  const entries = typed.map(({ id, shown }) => shown(annotationStorage.getRawValue(id) as NewEntry | undefined).trim());
   return [text, ...entries.filter(Boolean)].join(TYPED);
 }
 
