@@ -66,14 +66,18 @@ const reachOf = ({ matrix: [a, b, c, d], width }: PlacedGlyph) =>
 /** The index of the letter nearest to `entry` on one side, or -1. */
 function nearest(signed: readonly PlacedGlyph[], entry: PlacedGlyph, gapTo: (glyph: PlacedGlyph) => number): number {
   const [x, y] = startOf(entry);
-  const gaps = signed.map((glyph) => {
-    const reach = reachOf(entry) + reachOf(glyph);
-    const [left, bottom] = startOf(glyph);
-    // A page can have thousands, and as many entries.
-    return Math.abs(left - x) > reach || Math.abs(bottom - y) > reach ? Number.POSITIVE_INFINITY : gapTo(glyph);
-  });
-  const least = gaps.reduce((one, other) => Math.min(one, other), Number.POSITIVE_INFINITY);
-  return least <= FARTHEST ? gaps.indexOf(least) : -1;
+  const reach = reachOf(entry);
+  let [found, least] = [-1, FARTHEST];
+  // A page can have thousands, and as many entries: most letters must be passed over at once, without new objects.
+  for (let index = 0; index < signed.length; index++) {
+    const { matrix, width } = signed[index];
+    const distance = Math.max(Math.abs(matrix[4] - x), Math.abs(matrix[5] - y)) - reach;
+    const size = Math.abs(matrix[0]) + Math.abs(matrix[1]) + Math.abs(matrix[2]) + Math.abs(matrix[3]);
+    if (distance > (width + 1) * size || distance > reachOf(signed[index])) continue;
+    const gap = gapTo(signed[index]);
+    if (gap < least || (found < 0 && gap === least)) [found, least] = [index, gap];
+  }
+  return found;
 }
 
 /** Forms ask for "20__" and "____,00 Euro". With any other number, an entry may well become a new one. */
