@@ -5,6 +5,7 @@ import type { FolderListing } from '../../workspace/files/pick-files.ts';
 import { closeFind, findInView } from '../view-commands.ts';
 import { folderFileTexts } from './folder-texts.ts';
 import { findHitsInWorker } from './hits-in-worker.ts';
+import { findAcrossBreak } from './page-breaks.ts';
 import { nextPageText } from './page-text.ts';
 import { buildSearchPattern } from './search-pattern.ts';
 import { SEARCH_HIT_LIMIT, type SearchResult, searchStore } from './search-store.ts';
@@ -25,6 +26,8 @@ export function stopSearch(): void {
 
 interface Run {
   pattern: RegExp;
+  /** How far a match may reach, in characters; 0 for an expression of the person's own, which may take long. */
+  reach: number;
   /** Aborted when a newer run has begun. */
   signal: AbortSignal;
   results: SearchResult[];
@@ -46,6 +49,7 @@ async function searchPages(
   let result: SearchResult = { docId, name, hits: [], unread: [], textless: [] };
   run.results.push(result);
   let nextPage = 1;
+  let lastText: string | null = null;
   while (nextPage <= pages && run.left > 0) {
     const firstPage = nextPage;
     nextPage += firstPage === 1 ? FIRST_BATCH : BATCH;
@@ -59,8 +63,14 @@ async function searchPages(
       if (text === null) unread.push(page);
       else if (!/[\p{L}\p{N}]/u.test(text)) textless.push(page);
     }
-    const hits = await findHitsInWorker({ pattern: run.pattern, texts, firstPage, limit: run.left }, run.signal);
+    const onPages = await findHitsInWorker({ pattern: run.pattern, texts, firstPage, limit: run.left }, run.signal);
     if (run.signal.aborted) return;
+    const above = [lastText, ...texts];
+    const acrossBreaks = texts.flatMap((text, index) =>
+      run.reach > 0 ? findAcrossBreak([above[index] ?? '', text ?? ''], firstPage + index - 1, run) : [],
+    );
+    lastText = texts.at(-1) ?? null;
+    const hits = [...onPages, ...acrossBreaks].sort((a, b) => a.page - b.page || a.index - b.index).slice(0, run.left);
     run.left -= hits.length;
     run.scanned += texts.length;
     // A new record, because the list on the screen holds the last one.
@@ -138,7 +148,9 @@ export async function runSearch(documentId: string, { keepPlace = false } = {}):
       // The part of a list that is there stays until this run has come as far.
       if (!renews) set(keepsList && run.scanned < scanned ? { ...progress, results } : progress);
     };
-    const run: Run = { pattern, signal, results: [], left: SEARCH_HIT_LIMIT, scanned: 0, publish };
+    // Divided words and accents that stand alone take more room than what is typed.
+    const reach = regex ? 0 : 2 * query.length;
+    const run: Run = { pattern, reach, signal, results: [], left: SEARCH_HIT_LIMIT, scanned: 0, publish };
     const { docs } = documentStore.getState();
     const documents = scope === 'open' ? docs : [getDocument(documentId)].filter((doc) => doc !== undefined);
     await (scope === 'folder' ? searchFolder(folder!, run) : searchDocuments(documents, run));

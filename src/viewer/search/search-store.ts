@@ -16,7 +16,7 @@ export interface SearchHit {
   /** What stands around it, with single blanks for line breaks. */
   before: string;
   after: string;
-  /** It stands in a form field or a text box, where nothing gets marked. */
+  /** It stands in a form field, in a text box or on two pages, where nothing gets marked. */
   isTyped?: boolean;
 }
 
