@@ -24,6 +24,7 @@ import { drawChangedFields } from './field-appearances.ts';
 import { findLastSection, type LastSection } from './last-section.ts';
 import { noteChanges } from './library/change-notes.ts';
 import { type Encryption, encryptionOf } from './library/decryption-repairs.ts';
+import { partedPages } from './library/page-tree-repair.ts';
 import { securityWithKey } from './library/private-members.ts';
 import { withoutUnfinishedChange } from './library/unfinished-change.ts';
 import { PdfError } from './pdf-error.ts';
@@ -141,6 +142,7 @@ export async function appendToPdf(
   if (!previous) throw new PdfError('append', NOT_POSSIBLE);
   const doc = await loadPdf(bytes, password);
   const { context } = doc;
+  if (partedPages.has(context)) throw new PdfError('append', NOT_POSSIBLE);
   const encryption = encryptionOf(context);
   const encrypt = encryption && encryptLike(encryption, context);
   const size = context.trailerInfo.Size?.asNumber() ?? 0;

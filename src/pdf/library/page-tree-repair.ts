@@ -36,6 +36,7 @@ const KIDS = PDFName.of('Kids');
 const COUNT = PDFName.of('Count');
 const PARENT = PDFName.of('Parent');
 const ROTATE = PDFName.of('Rotate');
+const ANNOTS = PDFName.of('Annots');
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key));
 
 /** What the node takes from the parents it names, which is how the page is shown. */
@@ -96,6 +97,29 @@ function mendNode(context: PDFContext, ref: PDFObject | undefined, above: readon
   return count;
 }
 
+/** Documents that listed one page several times. Nothing can be appended to them: their list of pages is another now. */
+export const partedPages = new WeakSet<PDFContext>();
+
+/** A page that is listed again becomes one of its own, or turning one of them would turn them all. */
+function partPages(context: PDFContext, ref: PDFObject | undefined, seen: Set<PDFObject>): void {
+  const node = context.lookup(ref);
+  const kids = node instanceof PDFPageTree ? node.Kids() : undefined;
+  for (const [index, kid] of kids?.asArray().entries() ?? []) {
+    if (!seen.has(kid)) {
+      seen.add(kid);
+      partPages(context, kid, seen);
+      continue;
+    }
+    const page = context.lookup(kid);
+    if (!(page instanceof PDFPageLeaf)) continue;
+    const own = page.clone();
+    const notes = own.lookup(ANNOTS);
+    if (notes instanceof PDFArray) own.set(ANNOTS, notes.clone());
+    kids!.set(index, context.register(own));
+    partedPages.add(context);
+  }
+}
+
 export function mendPageTree(context: PDFContext): void {
   const catalog = asKind(context, context.trailerInfo.Root, PDFCatalog, 'Catalog');
   const root = catalog?.get(PAGES);
@@ -108,4 +132,5 @@ export function mendPageTree(context: PDFContext): void {
     catalog.set(PAGES, treeRef);
   }
   mendNode(context, catalog?.get(PAGES), []);
+  partPages(context, catalog?.get(PAGES), new Set());
 }

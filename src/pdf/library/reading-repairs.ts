@@ -46,6 +46,13 @@ patch(
     },
 );
 
+/** The number of the object whose word "obj" is next; else nothing. */
+function objectBefore(stream: ByteStream): string {
+  const at = stream.offset();
+  if (!textAt(stream, at).startsWith('obj')) return '';
+  return /\d+\s+\d+\s+$/.exec(decodeLatin1(stream.bytes.subarray(Math.max(0, at - 40), at)))?.[0] ?? '';
+}
+
 // The library finds objects by reading the file from its start, yet gives up over the lists and numbers it doesn't use.
 for (const step of ['maybeParseCrossRefSection', 'maybeParseTrailerDict', 'maybeParseTrailer'] as const) {
   patch(
@@ -55,7 +62,11 @@ for (const step of ['maybeParseCrossRefSection', 'maybeParseTrailerDict', 'maybe
       function (this: Parser) {
         const start = this.bytes.offset();
         try {
-          return original.call(this);
+          const part = original.call(this);
+          // Where a list of objects broke off, the library takes the number of the object behind it for one more entry.
+          const swallowed = part ? objectBefore(this.bytes) : '';
+          this.bytes.moveTo(this.bytes.offset() - swallowed.length);
+          return part;
         } catch (error) {
           // Read as if it weren't encrypted, the file would be saved as garbage.
           if (!this.context.trailerInfo.Encrypt && textAt(this.bytes, start).includes('/Encrypt')) throw error;

@@ -1,4 +1,5 @@
 import {
+  degrees,
   PDFArray,
   PDFCrossRefStream,
   PDFHexString,
@@ -65,6 +66,23 @@ test.each([
     return stream && decodeLatin1(stream.contents).trim();
   };
   expect([textOf(4), textOf(5)]).toEqual(['0 0 10 10 re f', broken.includes(next) ? 'n' : undefined]);
+});
+
+test('an object behind a list of objects that broke off is read', async () => {
+  const page = '3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]>> endobj\n';
+  const cutOff = `${SOUND.slice(0, SOUND.indexOf('trailer'))}xref\n0 5\n0000000000 65535 f \n0000000009 00000 n \n${page}`;
+  expect((await loadPdf(encodeLatin1(cutOff))).getPage(0).getWidth()).toBe(300);
+});
+
+test('a page that is listed twice becomes two, which change by themselves', async () => {
+  const doc = await createPdf();
+  doc.catalog.Pages().Kids().push(doc.addPage().ref);
+  const twice = await savePdf(doc);
+  const saved = await modifyPdf(twice, (changed) => changed.getPage(0).setRotation(degrees(90)));
+  const turns = (await loadPdf(saved)).getPages().map((page) => page.getRotation().angle);
+  expect(turns).toEqual([90, 0]);
+  // What is appended for the second page would belong to no page of the file.
+  await expect(appendToPdf(twice, (changed) => changed.setTitle('Neu'))).rejects.toMatchObject({ kind: 'append' });
 });
 
 test('a change that broke off while it was appended leaves the page as readers show it', async () => {
