@@ -12,7 +12,10 @@ export interface LastSection {
 
 const SECTION = /^(xref\b|\d+\s+\d+\s+obj\b)/;
 
-/** Nothing when the file doesn't lead to one. */
+/** Names the free object 0 as 1: each object then has its neighbour's place, and readers search for them all. */
+const MISNUMBERED = /^\s*xref\s+1 \d+\s+0{10} 65535 f/;
+
+/** Nothing when the file doesn't lead to a sound one. */
 export function findLastSection(bytes: Uint8Array): LastSection | undefined {
   const end = decodeLatin1(bytes.subarray(-2048));
   const offset = Number(/.*startxref\s+(\d+)/s.exec(end)?.[1] ?? Number.NaN);
@@ -23,5 +26,6 @@ export function findLastSection(bytes: Uint8Array): LastSection | undefined {
   // A line break before the header looks like one before the section.
   const exact = places.find(({ start }) => SECTION.test(start));
   const found = exact ?? places.find(({ start }) => SECTION.test(start.trimStart()));
-  return found && { offset, base: found.base, isStream: !found.start.trimStart().startsWith('xref') };
+  if (!found || MISNUMBERED.test(found.start)) return undefined;
+  return { offset, base: found.base, isStream: !found.start.trimStart().startsWith('xref') };
 }
