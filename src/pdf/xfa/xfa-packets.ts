@@ -76,10 +76,13 @@ function packetsOf(doc: PDFDocument, xfa: PDFObject | undefined): PDFObject[] | 
     if (!packets.some(({ name }) => name === 'datasets')) packets.splice(-1, 0, EMPTY_DATA);
     return packets.flatMap(write);
   }
-  if (!(xfa instanceof PDFArray) || xfa.size() < 4) return null;
+  if (!(xfa instanceof PDFArray)) return null;
   const entries = xfa.asArray();
-  if (entries.some((entry) => resolveText(doc, entry) === 'datasets')) return null;
-  return entries.toSpliced(-2, 0, ...write(EMPTY_DATA));
+  const data = entries.findIndex((entry) => resolveText(doc, entry) === 'datasets');
+  if (data < 0) return entries.length < 4 ? null : entries.toSpliced(-2, 0, ...write(EMPTY_DATA));
+  // Named, but missing from the file.
+  const isThere = resolveObject(doc, entries[data + 1]) instanceof PDFStream;
+  return isThere ? null : entries.toSpliced(data, 2, ...write(EMPTY_DATA));
 }
 
 function separatePackets(doc: PDFDocument): void {

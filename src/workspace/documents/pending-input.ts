@@ -301,16 +301,24 @@ function commentEntries(proxy: PDFDocumentProxy, key: string) {
  * Annotations that the file already had (they carry an `id`) keep theirs. Entries that only repeat the file stay out:
  * their fields would be drawn anew.
  */
-function saveWithAuthor(proxy: PDFDocumentProxy, bytes: Uint8Array, input: InputState): Promise<Uint8Array> {
+async function saveWithAuthor({ bytes, proxy, password }: WithInput, input: InputState): Promise<Uint8Array> {
   const user = currentAuthor();
-  return saveEntries(proxy, bytes, (waiting) =>
+  const choose = (waiting: [string, object][]) =>
     waiting
       .filter(([key]) => proxy.isPureXfa || isDrawingKey(key) || input.has(key))
-      .map(([key, record]) => {
+      .map(([key, record]): [string, object] => {
         const isNew = isDrawingKey(key) && !(record as { id?: string }).id;
         return [key, isNew ? { ...record, ...commentEntries(proxy, key), user: user || undefined } : record];
-      }),
-  );
+      });
+  try {
+    return await saveEntries(proxy, bytes, choose);
+  } catch (error) {
+    if (proxy.isPureXfa) throw error;
+    const { saveInCopy } = await import('./save-in-copy.ts');
+    const entries = choose([...(storageOf(proxy).serializable.map ?? [])]);
+    const save: typeof savedByEngine = (copy, copied) => saveEntries(copy, copied, () => entries);
+    return saveInCopy({ bytes, password }, save).catch(() => Promise.reject(error));
+  }
 }
 
 function typedFields(input: InputState): TypedField[] {
@@ -386,7 +394,7 @@ async function writeInput({ bytes, proxy, password }: WithInput): Promise<Uint8A
   const key = JSON.stringify([currentAuthor(), ...input]);
   const last = signedWithInput.get(proxy);
   if (last?.key === key) return last.written;
-  let written = await saveWithAuthor(proxy, bytes, input);
+  let written = await saveWithAuthor({ bytes, proxy, password }, input);
   // The engine counts from the first byte, and finds the objects of a damaged file by searching. Other readers then find none.
   if (!proxy.isPureXfa && !hasByteRange(bytes) && findLastSection(bytes)?.base !== 0) {
     const { rewrite } = await import('./write-change.ts');
