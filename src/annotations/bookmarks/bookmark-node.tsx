@@ -6,6 +6,7 @@ import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
+import { replayTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import type { BookmarkChange } from './bookmark-commands.ts';
 import type { Bookmark } from './list-bookmarks.ts';
 import type { OutlinePath } from './outline-edits.ts';
@@ -129,6 +130,7 @@ export function BookmarkTitleInput({ title, typed, onType, onSave, onEnd }: Book
   useLayoutEffect(() => {
     input.current?.focus();
     input.current?.setSelectionRange(...(typed.current?.selection ?? [0, input.current.value.length]));
+    replayTypeAhead((text) => document.execCommand('insertText', false, text));
   }, [typed]);
   return (
     <TextInput

@@ -15,10 +15,8 @@ function Panel({ id }: { id: string }) {
   return doc && <BookmarksPanel doc={doc} />;
 }
 
-test('whoever types a title goes on typing when another tool is done with the document', async () => {
-  const bytes = await modifyPdf(await blankPages(), (doc) => {
-    writeOutline(doc, outlineFromHeadings(['Miete', 'Kaution'].map((title, page) => ({ title, page, level: 1 }))));
-  });
+/** Gives the panel's element. */
+async function showPanelOf(bytes: Uint8Array) {
   const { id } = await openTestDocument(bytes);
   const host = document.createElement('div');
   document.body.append(host);
@@ -32,8 +30,27 @@ test('whoever types a title goes on typing when another tool is done with the do
       <Panel id={id} />
     </TooltipProvider>,
   );
-  const titles = () =>
-    [...host.querySelectorAll('[role="treeitem"] button[title]')].map(({ textContent }) => textContent);
+  return { id, host };
+}
+
+const titlesIn = (host: HTMLElement) =>
+  [...host.querySelectorAll('[role="treeitem"] button[title]')].map(({ textContent }) => textContent);
+
+test('a new bookmark gets the title that is typed before its field is there', async () => {
+  const { host } = await showPanelOf(await blankPages());
+  const add = await until(() => host.querySelector<HTMLElement>('[aria-label="Lesezeichen hinzufügen"]'));
+  add.click();
+  for (const key of [...'Rechnung Öz', 'Enter'])
+    add.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  await expect.poll(() => titlesIn(host)).toEqual(['Rechnung Öz']);
+});
+
+test('whoever types a title goes on typing when another tool is done with the document', async () => {
+  const bytes = await modifyPdf(await blankPages(), (doc) => {
+    writeOutline(doc, outlineFromHeadings(['Miete', 'Kaution'].map((title, page) => ({ title, page, level: 1 }))));
+  });
+  const { id, host } = await showPanelOf(bytes);
+  const titles = () => titlesIn(host);
   const titleButton = await until(() => host.querySelector<HTMLElement>('[title="Kaution"]'));
   titleButton.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   const field = () => host.querySelector<HTMLInputElement>('input:focus');

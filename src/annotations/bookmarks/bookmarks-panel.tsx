@@ -11,6 +11,7 @@ import { Tree } from '../../ui/controls/lists/tree.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
+import { missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument, showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import {
@@ -60,7 +61,13 @@ export function BookmarksPanel({ doc }: DocumentProps) {
     if (place) setEdited(place);
     return place;
   };
-  const add = async () => setRenaming(goOnAt(await addBookmark(id)));
+  const add = async () => {
+    // Whoever knows the title types it at once, before its field is there.
+    startTypeAhead(false, id);
+    const path = await addBookmark(id);
+    if (!path) missTypeAhead();
+    setRenaming(goOnAt(path));
+  };
 
   const row = (node: Bookmark, path: OutlinePath, siblings: number) => {
     const edit = async (label: string, change: BookmarkChange) =>
