@@ -145,6 +145,8 @@ test('page numbers replace earlier footers, and headers such as the names of ann
   const footer = { ...NONE, center: 'Seite {seite}' };
   await stampHeaderFooter(doc, { ...PLAIN, footer, pages: [0], replace: true });
   expect((await seenTexts(doc, 0)).map(({ text }) => text)).toEqual(['Inhalt 1', 'Anlage K1', 'Seite 1']);
+  expect(removeStamps(doc, 'HeaderFooter', undefined, ['Footer'])).toBe(10);
+  expect(countStampedPages(doc).HeaderFooter).toBe(10);
 });
 
 test('Bates numbers are filled up with zeros and replaced on all pages', async () => {

@@ -56,7 +56,8 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
   const [startNumber, setStartNumber] = useState('1');
   const [replace, setReplace] = useState(true);
   const choice = usePageChoice(pageCount);
-  const count = stampCountOf(doc, 'HeaderFooter');
+  const place = numbersOnly ? 'Footer' : undefined;
+  const count = stampCountOf(doc, 'HeaderFooter', place);
 
   const options: HeaderFooterOptions = {
     header,
@@ -82,10 +83,11 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
       doc={doc}
       onClose={close}
       kind="HeaderFooter"
+      place={place}
       count={count}
       title={title}
       description="Platzhalter: {seite}, {seiten}, {datum}, {datei}."
-      removalLabel="Kopf- und Fußzeilen entfernen"
+      removalLabel={numbersOnly ? 'Fußzeilen entfernen' : 'Kopf- und Fußzeilen entfernen'}
       confirmLabel="Hinzufügen"
       canConfirm={[header, footer].some((texts) => Object.values(texts).some((text) => text.trim()))}
       onConfirm={confirm}

@@ -2,7 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { ReactNode } from 'react';
-import { removeStamps, type StampKind } from '../../../pdf/content/stamp-markers.ts';
+import { removeStamps, type StampKind, type StampPlace } from '../../../pdf/content/stamp-markers.ts';
 import type { Loss } from '../../../ui/close-after-asking.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
@@ -17,6 +17,8 @@ export interface MarkDialogProps {
 
 interface MarkDialogFrameProps extends MarkDialogProps {
   kind: StampKind;
+  /** The only place from which marks are removed, if it isn't every one. */
+  place?: StampPlace;
   /** Pages that carry such marks already. */
   count: number;
   title: string;
@@ -37,10 +39,10 @@ interface MarkDialogFrameProps extends MarkDialogProps {
   children: ReactNode;
 }
 
-export function MarkDialogFrame({ doc, onClose, kind, count, ...props }: MarkDialogFrameProps) {
+export function MarkDialogFrame({ doc, onClose, kind, place, count, ...props }: MarkDialogFrameProps) {
   const remove = () => {
     onClose();
-    void editDocument(doc.id, props.removalLabel, (loaded) => removeStamps(loaded, kind));
+    void editDocument(doc.id, props.removalLabel, (loaded) => removeStamps(loaded, kind, undefined, place && [place]));
   };
   return (
     <FormDialog
