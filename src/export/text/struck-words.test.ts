@@ -12,6 +12,18 @@ test.each([
   expect(struckWords([text], [stroke])).toEqual(struck);
 });
 
+test.each([
+  ['699,00684,30 €', 0, 6, '699,00'],
+  ['699,00 €684,30 €', 0, 8, '699,00 €'],
+  ['57 %', 0, 1, '5'],
+  ['unwiderruflich', 0, 2, 'un'],
+])('of "%s" only the old text is struck where the new one follows without a blank', (str, from, to, struck) => {
+  const letterStops = Array.from({ length: str.length + 1 }, (_, index) => index / str.length);
+  const item = { ...text, str, width: 5 * str.length, letterStops };
+  const stroke = { x1: 100 + 5 * from, x2: 100 + 5 * to, y1: 502.6, y2: 503.3 };
+  expect(struckWords([item], [stroke])).toEqual([struck]);
+});
+
 test('a line through an old price is none of the table around it', () => {
   const [border, strike] = [
     { at: 497, from: 95, to: 175 },

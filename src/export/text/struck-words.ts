@@ -12,8 +12,10 @@ const [LOWEST, HIGHEST, THICKEST, SHORTEST] = [0.15, 0.45, 0.15, 0.45];
 const SAME_LINE = 0.3;
 /** A line of a table or a drawing reaches beyond the words that it happens to cross. */
 const LEAST_COVERED = 0.6;
-/** Of the text's size: the "un" alone may be struck out of "unwiderruflich". Where letters stand is only known roughly. */
+/** Of the text's size: the "un" alone may be struck out of "unwiderruflich". */
 const PART_OF_WORD = 0.8;
+/** Of the text's size: how far from a letter's edge a line that strikes out part of a word may end. */
+const AT_EDGE = 0.1;
 
 export interface StruckWord {
   item: PageTextItem;
@@ -23,6 +25,24 @@ export interface StruckWord {
   x: number;
   /** By the line, in points. */
   covered: number;
+}
+
+/**
+ * The letters of a word that a line strikes out alone. Where a price was changed in Word, the new one follows the old
+ * without a blank: the line ends between two letters, and what is behind it still counts.
+ */
+function partThrough(
+  item: PageTextItem,
+  [start, end]: readonly [number, number],
+  { x1, x2 }: Box,
+): readonly [number, number] | undefined {
+  const edges = item.letterStops?.slice(start, end + 1).map((stop) => item.transform[4] + stop * item.width);
+  if (!edges) return;
+  const edge = AT_EDGE * itemSize(item);
+  const from = x1 < edges[0] + edge ? 0 : edges.findIndex((x) => Math.abs(x - x1) < edge);
+  const to = x2 > edges[edges.length - 1] - edge ? edges.length - 1 : edges.findIndex((x) => Math.abs(x - x2) < edge);
+  const isPart = from >= 0 && to > from && to - from < edges.length - 1;
+  return isPart ? [start + from, start + to] : undefined;
 }
 
 /** Of level texts, from the left; none if the line only crosses them. */
@@ -42,7 +62,9 @@ function wordsThrough(level: readonly PageTextItem[], { x1, y1, x2, y2 }: Box): 
       const end = isMarkFree ? last : last + 1;
       const [from, to] = [stops[start] * item.width, stops[end] * item.width];
       const covered = Math.min(x + to, x2) - Math.max(x + from, x1);
-      if (covered > Math.min((to - from) / 2, PART_OF_WORD * size))
+      const part = covered > 0 && partThrough(item, [start, end], { x1, y1, x2, y2 });
+      if (part) words.push({ item, start: part[0], end: part[1], x: x + stops[part[0]] * item.width, covered });
+      else if (covered > Math.min((to - from) / 2, PART_OF_WORD * size))
         words.push({ item, start, end, x: x + from, covered });
     }
   }
