@@ -48,6 +48,8 @@ test('words whose letters stand apart become whole', () => {
   expect(joinPieces([spaced])[0].str).toBe('AB CD');
   const range = item('3 – 4', [0, 5, 8, 13, 16], 21);
   expect(joinPieces([range])).toEqual([range]);
+  const cells = item('9 € § 2', [0, 5, 6, 11, 12, 17, 18], 23);
+  expect(joinPieces([cells])).toEqual([cells]);
 });
 
 test.each([

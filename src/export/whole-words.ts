@@ -11,6 +11,8 @@ import { withWordsFromRight } from './words-from-right.ts';
 const LAST_ACCENT = new RegExp(`\\s*([${LOOSE_ACCENTS}])\\s*$`, 'u');
 /** "C h i n a": scans and headlines whose letters stand far apart. */
 const SPACED_LETTERS = /(?<!\S)\S(?:\s\S){2,}(?!\S)/u;
+/** They stand in no word: in "90 € § 2" a narrow gap parts two cells. */
+const LONE_SIGN = /^[\p{Sc}§%]$/u;
 /** A narrower gap is no blank; in text sizes. */
 const NARROWEST_BLANK = 0.2;
 
@@ -79,9 +81,11 @@ function joinSign(item: PageTextItem, next: PageTextItem, between: readonly Page
 function joinSpacedLetters(item: PageTextItem): string {
   const stops = letterStops(item);
   const isLone = (index: number) => !item.str[index]?.trim();
+  const isSign = (index: number) => LONE_SIGN.test(item.str[index] ?? '');
   return item.str.replace(/ /g, (blank, index: number) => {
     const isNarrow = (stops[index + 1] - stops[index]) * item.width < NARROWEST_BLANK * scaleOf(item);
-    return isNarrow && isLone(index - 2) && isLone(index + 2) ? '' : blank;
+    const isInWord = isLone(index - 2) && isLone(index + 2) && !isSign(index - 1) && !isSign(index + 1);
+    return isNarrow && isInWord ? '' : blank;
   });
 }
 

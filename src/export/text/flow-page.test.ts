@@ -203,6 +203,23 @@ test('names above the lines of a table are those of its columns', () => {
   ]);
 });
 
+test('amounts that nearly touch the text of the next cell stay in their own, below the names above the lines', () => {
+  const items = [
+    ...lineOf(706, ['Kostenart', 52], ['Betrag', 165], ['Hinweis', 202]),
+    ...lineOf(686, ['Heizung', 52], ['1.489,38 €§ 2 Nr. 4', 150]),
+    ...lineOf(666, ['Strom', 52], ['82,33 €Verbrauch', 165]),
+    ...lineOf(646, ['Summe', 52], ['1.571,71 €', 150]),
+  ];
+  expect(read(items, gridOf([50, 149, 199, 340], [640, 660, 680, 700]))).toEqual([
+    [
+      ['Kostenart', 'Betrag', 'Hinweis'],
+      ['Heizung', '1.489,38 €', '§ 2 Nr. 4'],
+      ['Strom', '82,33 €', 'Verbrauch'],
+      ['Summe', '1.571,71 €', ''],
+    ],
+  ]);
+});
+
 test('the names of a table without a line above them end where the lines between them do', () => {
   const items = [
     ...lineOf(706, ['Public', 210]),

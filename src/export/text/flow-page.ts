@@ -60,8 +60,12 @@ function withEvenLetters(items: readonly MarkableItem[]): readonly MarkableItem[
   return items.map((item) => (even.has(item.fontName) ? { ...item, letterStops: stopsOf(item.str) } : item));
 }
 
-/** Also those of "Descripti49%", where a text without room ends at the number of the next cell. */
-const WORD_PARTS = /\S+?(?:(?<=\p{L})(?=\d)|(?=\s|$))/gu;
+/**
+ * Also those of "Descripti49%", where a text without room ends at the number of the next cell, and of "90,00 €Bad", where
+ * an amount at the right of its cell nearly touches the text at the left of the next.
+ */
+const WORD_PARTS = /\S+?(?:(?<=\p{L})(?=\d)|(?<=[\p{Sc}%\d])(?=[\p{L}§(])|(?=\s|$))/gu;
+const HAS_PARTS = /\S\s+\S|\p{L}\d|[\p{Sc}%\d][\p{L}§(]/u;
 /** In points; so near to a border such a number begins. */
 const CELL_MARGIN = 2;
 
@@ -76,7 +80,7 @@ function isTableEnd({ horizontal, vertical }: Rulings, x1: number, x2: number, y
 function cutAtBorders(items: readonly MarkableItem[], rulings: Rulings): MarkableItem[] {
   return items.flatMap((item) => {
     const [a, b, c, d, x, y] = item.transform;
-    if (!/\S\s+\S|\p{L}\d/u.test(item.str) || Math.abs(b) > 0.001 || a <= 0) return item;
+    if (!HAS_PARTS.test(item.str) || Math.abs(b) > 0.001 || a <= 0) return item;
     const stops = item.letterStops ?? textWidthFractions(item.str);
     const parts: { start: number; end: number }[] = [];
     for (const { 0: word, index } of item.str.matchAll(WORD_PARTS)) {

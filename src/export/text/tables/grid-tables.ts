@@ -126,6 +126,9 @@ function headsNumbers(
   return headed.length >= Math.min(FEWEST_HEADED, columns.length - 1);
 }
 
+/** With cents. */
+const AMOUNT = /\d[.,]\d\d(?!\d)/;
+
 /** Without the rows that hold nothing. */
 function tableOf(cells: readonly string[][], placed: RuledTable['placed'], isBold: boolean): FlowTable {
   const kept = cells.flatMap((row, index) => (row.some(Boolean) ? index : []));
@@ -198,7 +201,10 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     const isBold = top.flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
     const { columns, rows } = table;
     const area = { x1: columns[0][0], y1: bottom, x2: columns.at(-1)![1], y2: rows[0].y };
-    const isOfNumbers = cells[0].slice(1).every((text) => isNumeric(text));
+    // Beside an amount there can be texts, as in "Strom | 210,00 € | nach Verbrauch"; a year may be a name itself.
+    const isOfNumbers =
+      cells[0].slice(1).every((text) => isNumeric(text)) ||
+      (!isBold && cells[0].some((text) => isNumeric(text) && AMOUNT.test(text)));
     const above = namesAboveGrid(table, free);
     const isSetApart = !isBold && above?.items.every((item) => item.heavy || boldFonts.has(item.fontName));
     const names = (isOfNumbers || isSetApart) && above;
