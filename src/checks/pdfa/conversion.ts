@@ -7,6 +7,7 @@ import { endSignature } from '../../pdf/objects/end-signature.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { isDynamicXfa, isRedrawable } from './fixed-looks.ts';
 import { fontNames, irreplaceableFonts } from './missing-fonts.ts';
+import { isSoundHex, soundHex } from './rules/sound-hex.ts';
 
 export interface ConversionAssessment {
   ok: boolean;
@@ -58,10 +59,15 @@ export function dropSignatures(doc: PDFDocument): string | undefined {
 }
 
 export function ensureFileId({ context }: PDFDocument): void {
-  const parts = itemsOf(context.lookup(context.trailerInfo.ID));
+  const parts = itemsOf(context.lookup(context.trailerInfo.ID)).map((part) =>
+    part instanceof PDFHexString && !isSoundHex(part.asString()) ? PDFHexString.of(soundHex(part.asString())) : part,
+  );
   const isFilled = (part: unknown) =>
     (part instanceof PDFString || part instanceof PDFHexString) && part.asBytes().length > 0;
-  if (parts.length === 2 && parts.every(isFilled)) return;
+  if (parts.length === 2 && parts.every(isFilled)) {
+    context.trailerInfo.ID = context.obj(parts);
+    return;
+  }
   const id = PDFHexString.of(toHex(crypto.getRandomValues(new Uint8Array(16))));
   context.trailerInfo.ID = context.obj([id, id]);
 }

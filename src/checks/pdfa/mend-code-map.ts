@@ -42,8 +42,9 @@ const listedMap = (name: string) =>
 
 const isIdentity = (name: string | undefined) => name === 'Identity-H' || name === 'Identity-V';
 
-function collectionOf(font: PDFDict): Collection {
-  const info = dictAt(font, 'CIDSystemInfo');
+/** Of a font, or as it stands beside a map. */
+function collectionOf(owner: PDFDict): Collection {
+  const info = dictAt(owner, 'CIDSystemInfo');
   const text = (key: string) => decodePdfText(entryAt(info, key));
   return { registry: text('Registry'), ordering: text('Ordering'), supplement: numberAt(info, 'Supplement') ?? 0 };
 }
@@ -164,8 +165,12 @@ export function hasSoundCodeMap(doc: PDFDocument, font: PDFDict): boolean {
   }
   if (!(encoding instanceof PDFStream)) return false;
   const { content, collection, isWhole } = readStatedMap(doc, encoding);
-  const isStated = dictAt(encoding.dict, 'CIDSystemInfo') !== undefined;
-  return isWhole && isStated && isPart(own, collection) && !/\bbeginbf(char|range)\b/.test(content);
+  return (
+    isWhole &&
+    isPart(own, collectionOf(encoding.dict)) &&
+    isPart(own, collection) &&
+    !/\bbeginbf(char|range)\b/.test(content)
+  );
 }
 
 /** Leads some codes to other glyphs. */

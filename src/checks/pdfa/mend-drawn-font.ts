@@ -46,14 +46,15 @@ function stateWidth(doc: PDFDocument, ref: PDFRef, width: number): void {
   const stream = doc.context.lookup(ref);
   const content = tryDecodeStream(doc, ref);
   const edits: ContentEdit[] = [];
-  someContentOp(content ?? new Uint8Array(), ({ operator, operands, start, end }) => {
+  const isStated = someContentOp(content ?? new Uint8Array(), ({ operator, operands, start, end }) => {
     if (!/^d[01]$/.test(operator)) return false;
     const stated = [formatPdfNumber(width), ...operands.slice(1).map(serializeOperand), operator].join(' ');
     if (operandNumber(operands[0]) !== width) edits.push({ start, end, text: stated });
     return true;
   });
-  if (edits.length > 0 && stream instanceof PDFStream)
-    replaceStreamContent(doc, ref, stream, spliceContent(content!, edits));
+  if (!isStated) edits.push({ start: 0, end: 0, text: `${formatPdfNumber(width)} 0 d0\n` });
+  if (content && edits.length > 0 && stream instanceof PDFStream)
+    replaceStreamContent(doc, ref, stream, spliceContent(content, edits));
 }
 
 export function mendDrawnFont(doc: PDFDocument, font: PDFDict, codes: Iterable<number>): void {

@@ -13,6 +13,7 @@ import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-conte
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, drawnFont, helvetica } from '../print/print-fixture.ts';
 import { makePdfA } from './make-pdfa.ts';
+import { hasSoundCodeMap, mendCodeMap } from './mend-code-map.ts';
 import { faultyFonts } from './mend-fonts.ts';
 
 const fontOf = (doc: PDFDocument) => dictAt(dictAt(pageResources(doc.getPage(0)), 'Font'), 'F')!;
@@ -182,7 +183,7 @@ test('the box that readers show for a missing letter stays, in simple and in com
 
 test('letters that the file draws itself state the listed width, and a missing one becomes empty', async () => {
   const doc = await documentWith('BT /D 20 Tf 5 50 Td (a b) Tj ET', ({ stream }) => {
-    const letters = { a: stream('650 0 d0 0 0 500 500 re f', {}), b: stream('700 0 d0 0 0 500 500 re f', {}) };
+    const letters = { a: stream('650 0 d0 0 0 500 500 re f', {}), b: stream('0 0 500 500 re f', {}) };
     const widths = Array.from({ length: 67 }, () => 700);
     return { resources: { Font: { D: drawnFont(letters, widths, 32) } } };
   });
@@ -191,7 +192,25 @@ test('letters that the file draws itself state the listed width, and a missing o
   await makePdfA(source);
   const letters = dictAt(dictAt(dictAt(pageResources(source.getPage(0)), 'Font'), 'D'), 'CharProcs')!;
   const drawings = letters.values().map((letter) => new TextDecoder().decode(tryDecodeStream(source, letter)));
-  expect(drawings).toEqual(['700 0 d0 0 0 500 500 re f', '700 0 d0 0 0 500 500 re f', '700 0 d0']);
+  expect(drawings).toEqual(['700 0 d0 0 0 500 500 re f', '700 0 d0\n0 0 500 500 re f', '700 0 d0']);
   const [before, after] = await Promise.all([original, await savePdf(source)].map((file) => popplerPicture(file, 72)));
   expect(after!.pixels).toEqual(before!.pixels);
+});
+
+test('a character map is for the collection of the font, also where it only says so beside its codes', async () => {
+  const doc = await documentWith('');
+  const collection = (ordering: string) => ({
+    Registry: PDFString.of('Adobe'),
+    Ordering: PDFString.of(ordering),
+    Supplement: 0,
+  });
+  const codes = '/Registry (Adobe) def /Ordering (Identity) def 1 begincidrange <0000> <00ff> 0 endcidrange';
+  const font = doc.context.obj({
+    Subtype: 'Type0',
+    Encoding: doc.context.register(doc.context.stream(codes, { CIDSystemInfo: collection('Japan1') } as never)),
+    DescendantFonts: [{ CIDSystemInfo: collection('Identity') }],
+  } as never) as unknown as PDFDict;
+  expect(hasSoundCodeMap(doc, font)).toBe(false);
+  mendCodeMap(doc, font);
+  expect(hasSoundCodeMap(doc, font)).toBe(true);
 });

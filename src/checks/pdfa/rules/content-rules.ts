@@ -61,6 +61,8 @@ function judgeInlineImage({ operands: [image] }: ContentOp, part: number, report
     report('pictures', `Bild mit ${depth} Bit je Farbe`);
 }
 
+const DEFAULT_SPACES: Record<string, string> = { g: 'DefaultGray', rg: 'DefaultRGB', k: 'DefaultCMYK' };
+
 /** Overprinting that skips inks of 0 has no meaning in a colour that a profile mixes from four. */
 class OverprintJudge {
   private state = { skipsNone: false, fills: false, strokes: false, fillsMixed: false, strokesMixed: false };
@@ -84,6 +86,10 @@ class OverprintJudge {
     const { skipsNone, fills, strokes, fillsMixed, strokesMixed } = this.state;
     if (paints && skipsNone)
       return (fills && fillsMixed && paints.includes('fill')) || (strokes && strokesMixed && paints.includes('stroke'));
+    // These choose a device space, which a default profile may stand for.
+    if (/^(g|rg|k)$/.test(operator)) this.state = { ...this.state, fillsMixed: this.isMixed(DEFAULT_SPACES[operator]) };
+    if (/^(G|RG|K)$/.test(operator))
+      this.state = { ...this.state, strokesMixed: this.isMixed(DEFAULT_SPACES[operator.toLowerCase()]) };
     if (first?.type !== 'name') return false;
     if (operator === 'cs') this.state = { ...this.state, fillsMixed: this.isMixed(first.value) };
     if (operator === 'CS') this.state = { ...this.state, strokesMixed: this.isMixed(first.value) };

@@ -9,6 +9,7 @@ import { dictAt, entryAt, flagAt, nameAt, numberAt } from '../../../pdf/objects/
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { walkStructTree } from '../../accessibility/struct-tree.ts';
 import { describeFont } from '../../font-usage.ts';
+import { STANDARD_STRUCTURE_TYPES } from '../../structure-tables.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
 import { showsUnexplained } from './own-letters.ts';
 
@@ -86,6 +87,13 @@ export function judgeTags(doc: PDFDocument, part: number, report: Report): void 
   if (!root) report('tags', 'keine Tags');
   for (const type of unknownTypes) report('tags', `unbekannter Tag ${type}`);
   if (untypedMarks.length > 0) report('tags', 'Verweis ohne Art');
+  const roles = dictAt(root, 'RoleMap');
+  // One standard tag may stand for another, but not for a name that the document made up.
+  const isRenamed = (raw: string) =>
+    STANDARD_STRUCTURE_TYPES.has(raw) && !STANDARD_STRUCTURE_TYPES.has(nameAt(roles, raw) ?? raw);
+  if (part > 1)
+    for (const raw of new Set(elems.map((node) => node.raw)))
+      if (isRenamed(raw)) report('tags', `Standard-Tag ${raw} in anderer Bedeutung`);
   judgeLanguage(decodePdfText(entryAt(catalog, 'Lang')), part, report);
   for (const { dict, type } of elems) {
     judgeLanguage(decodePdfText(entryAt(dict, 'Lang')), part, report);

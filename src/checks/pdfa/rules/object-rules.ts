@@ -171,7 +171,7 @@ function judgeFont(font: PDFDict, part: number, report: Report): void {
   // Of two that make up one font, the inner one states it.
   if (!name && !['Type3', 'Type0'].includes(type)) fault('Name fehlt');
   // Only the first part asks for the lists of what a shortened font holds.
-  const list = type.startsWith('CIDFont') ? 'CIDSet' : type === 'Type1' ? 'CharSet' : undefined;
+  const list = type.startsWith('CIDFont') ? 'CIDSet' : ['Type1', 'MMType1'].includes(type) ? 'CharSet' : undefined;
   const isList = (value: PDFObject | undefined) =>
     value !== undefined && (list === 'CharSet' || dictOf(value) !== undefined);
   if (part === 1 && list && hasFile && hasSubsetTag(name) && !isList(entryAt(descriptor, list)))
@@ -265,6 +265,8 @@ export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlyS
     if (object instanceof PDFInvalidObject) report('further-entries', 'unlesbares Objekt');
     else values.judge(object);
   }
+  const id = doc.context.lookup(doc.context.trailerInfo.ID);
+  if (id) values.judge(id);
   walkDicts(doc, (dict, stream) => {
     for (const [key, value] of dict.entries()) {
       values.judge(key);

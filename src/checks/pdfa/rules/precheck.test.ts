@@ -216,6 +216,14 @@ const bullets = ({ stream }: Builders) => ({
   resources: { Font: { F: { ...helvetica(), ToUnicode: stream('1 beginbfchar <61> <E001> endbfchar', {}) } } },
 });
 
+/** Overprinting that keeps what lies below inks of 0, with a profile for device inks. */
+const skippingInks = ({ stream }: Builders) => ({
+  resources: {
+    ExtGState: { G: { op: true, OPM: 1 } },
+    ColorSpace: { DefaultCMYK: ['ICCBased', stream('', { N: 4 })] },
+  },
+});
+
 const CLAIMS = `<rdf:RDF xmlns:rdf="${XMP_NAMESPACES.rdf}"><rdf:Description xmlns:pdfaid="${XMP_NAMESPACES.pdfaid}"`;
 
 test.each<[level: string, make: Parameters<typeof documentWith>[1], content: string, id: string, expected?: string]>([
@@ -244,6 +252,26 @@ test.each<[level: string, make: Parameters<typeof documentWith>[1], content: str
     'Name „Grün“ in unzulässigen Zeichen.',
   ],
   ['2b', () => ({}), 'BT <616> Tj ET', 'further-entries', 'unvollständiger Text.'],
+  [
+    '2b',
+    ({ context }) => {
+      context.trailerInfo.ID = context.obj([PDFHexString.of('001'), PDFHexString.of('002')]);
+      return {};
+    },
+    '',
+    'further-entries',
+    'unvollständiger Text.',
+  ],
+  // The profile for device inks counts as much as one that is chosen by its name.
+  ['2b', skippingInks, '/G gs 1 0 0 0 k 0 0 9 9 re f', 'drawing', 'Überdrucken in Farben eines Profils.'],
+  ['2b', skippingInks, '/G gs /DefaultCMYK cs 1 g 0 0 9 9 re f', 'drawing'],
+  [
+    '2a',
+    () => ({ catalog: { StructTreeRoot: { RoleMap: { P: 'Zeile', Zeile: 'P' }, K: [{ S: 'P' }] } } }),
+    '',
+    'tags',
+    'nicht als getaggt gekennzeichnet, Standard-Tag P in anderer Bedeutung.',
+  ],
   [
     '2b',
     ({ context }) => ({ catalog: { X: context.register(PDFInvalidObject.of(encodeLatin1('<< /A [1'))) } }),
