@@ -38,6 +38,18 @@ const indexOfG = (font: PDFDict) => G - numberAt(font, 'FirstChar')!;
 const setFlags = (font: PDFDict, flags: number) =>
   dictAt(font, 'FontDescriptor')!.set(pdfName('Flags'), font.context.obj(flags));
 
+function withoutNames(file: Uint8Array): Uint8Array {
+  const { at } = readTables(file).get('post')!;
+  new DataView(file.buffer, file.byteOffset).setUint32(at, 0x30000);
+  return file;
+}
+
+const setFontFile = (doc: PDFDocument, descriptor: PDFDict, file: Uint8Array) =>
+  descriptor.set(pdfName('FontFile2'), doc.context.register(doc.context.flateStream(file)));
+
+const nameG = (font: PDFDict, name: string) =>
+  font.set(pdfName('Encoding'), font.context.obj({ BaseEncoding: 'WinAnsiEncoding', Differences: [G, name] }));
+
 test.each<[string, (font: PDFDict, doc: PDFDocument) => void]>([
   [
     'other widths than its file',
@@ -46,6 +58,15 @@ test.each<[string, (font: PDFDict, doc: PDFDocument) => void]>([
   ['an encoding, though it counts as a font of signs', (font) => setFlags(font, 4)],
   ['another kind than its file', (font) => font.set(pdfName('Subtype'), pdfName('Type1'))],
   ['widths without an end', (font) => font.delete(pdfName('LastChar'))],
+  ['a sign by its name', (font) => nameG(font, 'lessequal')],
+  [
+    'letters that are only numbered',
+    (font, doc) => {
+      const descriptor = dictAt(font, 'FontDescriptor')!;
+      setFontFile(doc, descriptor, withoutNames(tryDecodeStream(doc, entryAt(descriptor, 'FontFile2'))!.slice()));
+      nameG(font, 'g41');
+    },
+  ],
   ['no encoding that archives know', (font) => font.set(pdfName('Encoding'), pdfName('StandardEncoding'))],
 ])('a font with %s is mended and looks as before', async (_, spoil) => {
   const { original, bytes, claims, font, source } = await convertedWith(spoil);
@@ -143,9 +164,7 @@ function keepLetters(font: PDFDict, doc: PDFDocument, letters: string, hasNames 
   const codes = new Map(Array.from(letters, (letter) => [letter.charCodeAt(0), find('3,1', letter.charCodeAt(0))]));
   const changed = changeTrueType(file, { widths: new Map(), codes });
   // By their names, readers would find the others all the same.
-  const { at } = readTables(changed).get('post')!;
-  if (!hasNames) new DataView(changed.buffer, changed.byteOffset).setUint32(at, 0x30000);
-  descriptor.set(pdfName('FontFile2'), doc.context.register(doc.context.flateStream(changed)));
+  setFontFile(doc, descriptor, hasNames ? changed : withoutNames(changed));
 }
 
 test.each([

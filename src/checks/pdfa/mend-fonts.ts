@@ -65,7 +65,16 @@ function hasPlainEncoding(open: OpenFont, { maps }: TrueTypeGlyphs, part: number
   );
 }
 
-const codePointOf = ({ info }: OpenFont, code: number) => glyphCodePoint(info.glyphName?.(code) ?? '');
+/** Where the standard's list of names has another sign than the one that most fonts mean. */
+const LISTED_OTHERWISE: ReadonlyMap<string, number> = new Map([
+  ['Delta', 0x2206],
+  ['Omega', 0x2126],
+]);
+
+function codePointOf({ info }: OpenFont, code: number): number | undefined {
+  const name = info.glyphName?.(code) ?? '';
+  return LISTED_OTHERWISE.get(name) ?? glyphCodePoint(name);
+}
 
 /** By the standard's rules, which are stricter than those of readers. */
 function simpleGlyph(open: OpenFont, { maps, find }: TrueTypeGlyphs, code: number): number {
@@ -224,6 +233,16 @@ function showMissingSigns(doc: PDFDocument, open: OpenFont, file: NonNullable<Op
   return true;
 }
 
+/** Names that only count the glyphs. Readers then go by the code. */
+const IS_NUMBERED = /^(c|char|cid|g|gid|glyph|index|x)\d+$/i;
+
+/** 0 where the file's maps disagree, as readers then do too. */
+function glyphByCode({ find }: TrueTypeGlyphs, code: number): number {
+  const glyphs = [find('1,0', code), find('3,1', code), find('3,0', 0xf000 + code)];
+  const found = new Set(glyphs.filter((glyph) => glyph > 0));
+  return found.size === 1 ? [...found][0] : 0;
+}
+
 /** Reaches every glyph by its code alone, as fonts of signs do. What the codes mean then stands in a map of its own. */
 function listCodes(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont['file']>): void {
   const { font, held, info, drawn } = open;
@@ -234,12 +253,14 @@ function listCodes(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont[
   for (let code = 0; code < 256; code++) {
     const name = info.glyphName?.(code);
     const text = info.decode(code);
-    // Readers know more names of glyphs; by its code alone it could become another letter.
+    // Readers know more names of glyphs; by its code alone it could become another letter, and isn't known to be missing.
     const isKnown = !name || glyphCodePoint(name) !== undefined;
     // Half of a letter in two bytes means nothing, and the glyph that files keep for it counts as missing.
     const isNothing = code === 0 && !name && (text ?? '').replace('\0', '') === '';
-    const ofFile = isKnown && !isNothing ? held.glyphOfCode?.(code, name) : 0;
-    const isMissing = !ofFile && text !== ' ' && drawn.has(code) && !file.glyphs.hasNames;
+    const isCounted = !isKnown && IS_NUMBERED.test(name) && !file.glyphs.hasNames;
+    const ofName = isKnown && !isNothing ? held.glyphOfCode?.(code, name) : 0;
+    const ofFile = isCounted ? glyphByCode(file.glyphs, code) : ofName;
+    const isMissing = isKnown && !ofFile && text !== ' ' && drawn.has(code) && !file.glyphs.hasNames;
     if (isMissing) missing++;
     const ofBlank = text === ' ' && drawn.has(code) ? file.glyphs.count : 0;
     const glyph = ofFile || (isMissing ? signs.glyphFor(info.width(code)) : ofBlank);

@@ -27,6 +27,10 @@ test('glyph names give their characters', () => {
     hyphen: 45,
     nbspace: 0xa0,
     afii10049: 0x42f,
+    lessequal: 0x2264,
+    dcroat: 0x111,
+    SF100000: 0x2500,
+    ffl: 0xfb04,
   };
   for (const [name, codePoint] of Object.entries(cases)) expect(glyphCodePoint(name)).toBe(codePoint);
   expect(glyphCodePoint('uni20ac')).toBeUndefined();

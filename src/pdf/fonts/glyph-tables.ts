@@ -1,6 +1,7 @@
 /** Glyph names of the two encodings that simple fonts use by default, and the characters that glyph names stand for. */
 
 import { PDFDict, PDFName } from '@cantoo/pdf-lib';
+import { FURTHER_CODE_POINTS } from './further-glyphs.ts';
 
 const ASCII_GLYPHS =
   'space exclam quotedbl numbersign dollar percent ampersand quotesingle parenleft parenright asterisk plus comma ' +
@@ -146,7 +147,7 @@ const ownNames = new WeakMap<GlyphNames, Map<string, number>>();
 
 /** The character of a glyph name; names the tables don't know are looked up in the font itself. */
 export function glyphCodePoint(name: string, font?: GlyphNames): number | undefined {
-  const known = GLYPH_CODE_POINTS.get(name) ?? accentedLetter(name);
+  const known = GLYPH_CODE_POINTS.get(name) ?? accentedLetter(name) ?? FURTHER_CODE_POINTS.get(name);
   if (known !== undefined) return known;
   const digits = /^(?:uni([0-9A-F]{4})|u([0-9A-F]{4,6}))$/.exec(name);
   if (digits) return Number.parseInt(digits[1] ?? digits[2], 16);

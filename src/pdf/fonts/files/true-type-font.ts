@@ -6,6 +6,13 @@ import { readCompactFont } from './compact-font.ts';
 import type { HeldGlyphs } from './held-glyphs.ts';
 import { trueTypeOutline } from './true-type-outline.ts';
 
+/** Letters and signs that look alike and share a name. */
+const TWINS: ReadonlyMap<number, number> = new Map([
+  [0x394, 0x2206],
+  [0x3a9, 0x2126],
+  [0xb5, 0x3bc],
+]);
+
 /** An outline's header alone takes this many bytes. */
 const EMPTY_GLYPH = 12;
 
@@ -49,7 +56,7 @@ export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
   };
   const glyphOf = (code: number, name: string | undefined) => {
     const codePoint = name ? glyphCodePoint(name) : undefined;
-    if (codePoint && maps.has('3,1')) return find('3,1', codePoint);
+    if (codePoint && maps.has('3,1')) return find('3,1', codePoint) || find('3,1', TWINS.get(codePoint));
     if (maps.has('3,0')) return find('3,0', 0xf000 + code) || find('3,0', code);
     return codePoint ? find('1,0', macRomanCode(codePoint)) : find('1,0', code) || find('3,1', code);
   };
