@@ -2,13 +2,17 @@ import { type PDFDocument, PDFString, StandardFonts } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { listLinks } from '../annotations/links/links.ts';
 import { readConformanceClaims } from '../checks/conformance-claims.ts';
+import { formula, makeForm } from '../forms/fields/fields-fixture.ts';
 import { scannedPdf } from '../ocr/scan-fixture.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
+import { pageAnnots } from '../pdf/annotations/annotation-look.ts';
 import { attachFile, listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { encryptWithPassword } from '../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../pdf/encryption/protection-record.ts';
+import { entryAt } from '../pdf/objects/dict-entries.ts';
 import { readOutline } from '../pdf/outline/outline.ts';
+import { decodePdfText } from '../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { makeXfaForm } from '../pdf/xfa/xfa-fixture.ts';
 import { addRedactionMark } from '../protection/redaction/redaction-marks.ts';
@@ -136,12 +140,31 @@ test('the result says what only the original still has', async () => {
   expect((await run(withNote, { id: 'sanitize' })).notes).toEqual(['Das Dokument behält seine Anlagen: Notiz.txt.']);
   expect((await run(invoice, { id: 'sanitize' })).notes).toEqual(['Die Daten der E-Rechnung (XML) bleiben enthalten.']);
   expect((await run((await letter()).slice(0, -40), { id: 'watermark' })).notes.join()).toContain('Das Ende der Datei');
+  const order = await makeForm([{ name: 'a' }, { name: 'Summe', rules: formula('a * 2') }]);
+  for (const id of ['sanitize', 'pdfa'] as const)
+    expect((await run(order, { id })).notes.join()).toContain('rechnet im Ergebnis nicht mehr');
   const marked = await letter((doc) => addRedactionMark(doc, 0, { rect: [50, 750, 200, 790] }, { reason: '' }));
   const cropped = await letter((doc) => doc.getPage(0).setCropBox(0, 0, 300, 100));
   expect((await run(cropped, { id: 'pdfa' })).notes).toContain(CROPPED_TEXT_WARNING);
   expect((await run(marked, { id: 'sanitize' })).notes.join()).toContain(
     'Schwärzungen markiert, aber nicht angewendet',
   );
+});
+
+test('an archived letter keeps what was noted on an attached file', async () => {
+  const pinned = await letter((doc) => {
+    const data = doc.context.register(doc.context.stream('12,90', { Type: 'EmbeddedFile' }));
+    const file = { Type: 'Filespec', F: PDFString.of('Beleg.csv'), EF: { F: data } };
+    const pin = { Type: 'Annot', Subtype: 'FileAttachment', Rect: [500, 700, 510, 720], F: 4, FS: file };
+    const Contents = PDFString.of('Beleg fehlt noch');
+    doc.getPage(0).node.addAnnot(doc.context.register(doc.context.obj({ ...pin, Contents })));
+  });
+  const { bytes, notes } = await run(pinned, { id: 'pdfa' });
+  const comments = pageAnnots((await loadPdf(bytes)).getPage(0)).map((annot) =>
+    decodePdfText(entryAt(annot, 'Contents')),
+  );
+  expect(comments).toEqual(['Beleg fehlt noch']);
+  expect(notes.join()).toContain('Anlagen stehen nur im Original');
 });
 
 test('a cancel leaves no result for the file that it interrupts', async () => {

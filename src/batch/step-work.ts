@@ -20,16 +20,12 @@ import { pageAnnots } from '../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { countStampedPages } from '../pdf/content/stamp-markers.ts';
 import { loadPdf, modifyPdf } from '../pdf/document.ts';
-import { dictAt, entryAt, hasName } from '../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, hasName } from '../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
 import { decodePdfText } from '../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { croppedWarning } from '../protection/sanitising/cropped-text.ts';
-import {
-  cleanDocument,
-  DEFAULT_SANITIZE_OPTIONS,
-  sanitizeDocument,
-} from '../protection/sanitising/sanitize-document.ts';
+import { cleanDocument, DEFAULT_SANITIZE_OPTIONS } from '../protection/sanitising/sanitize-document.ts';
 import { stayingTextWarnings } from '../protection/sanitising/staying-text.ts';
 import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
 import type { BatchContext } from './batch-context.ts';
@@ -77,6 +73,14 @@ const filesOnPages = (doc: PDFDocument) =>
     .filter((annot) => hasName(annot, 'Subtype', 'FileAttachment'))
     .map((annot) => dictAt(annot, 'FS'))
     .map((file) => decodePdfText(entryAt(file, 'UF') ?? entryAt(file, 'F')) || 'Datei ohne Namen');
+
+/** Nobody sees it before the form is filled in, and then its totals are wrong. */
+function noteLostCalculations(doc: PDFDocument, note: Note): void {
+  if (dictsAt(dictAt(doc.catalog, 'AcroForm'), 'CO').length > 0)
+    note(
+      'Das Formular rechnet im Ergebnis nicht mehr und blendet keine Felder mehr ein oder aus. Wer es ausfüllen soll, braucht das Original.',
+    );
+}
 
 const NO_TEXTS = { left: '', center: '', right: '' };
 
@@ -144,6 +148,7 @@ export const STEP_WORK: Record<StepId, StepWork> = {
 
   sanitize: (bytes, _options, { signal }, _fileName, note) =>
     modify(bytes, note, async (doc) => {
+      noteLostCalculations(doc, note);
       await cleanDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
       for (const warning of await stayingTextWarnings(doc, signal)) note(warning);
       const names = [...listEmbeddedFiles(doc).map(({ name }) => name), ...filesOnPages(doc)];
@@ -160,10 +165,11 @@ export const STEP_WORK: Record<StepId, StepWork> = {
       const { ok, blockers } = assessPdfA(doc);
       if (!ok) throw new Error(blockers.join(' '));
       const isInvoice = invoiceFiles(doc).length > 0;
-      // The conversion drops them without a word.
-      const { attachments } = sanitizeDocument(doc, { attachments: true });
+      noteLostCalculations(doc, note);
+      const hasFiles = listEmbeddedFiles(doc).length + filesOnPages(doc).length > 0;
       if (isInvoice) note('Das Ergebnis ist keine E-Rechnung mehr. Bitte das Original mit aufbewahren.');
-      if (attachments > 0) note('Die Anlagen stehen nur im Original; PDF/A-2b nimmt sie nicht mit.');
+      // The conversion drops them without a word.
+      if (hasFiles) note('Die Anlagen stehen nur im Original; PDF/A-2b nimmt sie nicht mit.');
       const cropped = await croppedWarning(doc.getPages(), signal);
       if (cropped) note(cropped);
       const notes = await makePdfA(doc, 2);

@@ -11,6 +11,7 @@ import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { rememberedChoice } from '../../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { LostCalculationsNote } from '../../workspace/tools/lost-calculations-note.tsx';
 import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
 import { exportPages } from '../export-pages.ts';
 import { ExportFooter } from './export-footer.tsx';
@@ -144,6 +145,9 @@ export function ExportPanel({ doc }: DocumentProps) {
         <LostInvoiceNote doc={doc}>
           Die Kopie ist keine E-Rechnung mehr, denn die XML-Datei geht mit den Anlagen verloren. PDF/A-3b behält sie.
         </LostInvoiceNote>
+      )}
+      {format === 'pdfa' && (
+        <LostCalculationsNote doc={doc}>Wer es ausfüllen soll, braucht das Original.</LostCalculationsNote>
       )}
       {format === 'pdfx' && <PrintProfileSection profile={profile} choose={choose} />}
       <ExportFooter documentId={doc.id} />

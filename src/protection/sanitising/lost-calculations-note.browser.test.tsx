@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { formula, makeForm } from '../../forms/fields/fields-fixture.ts';
 import { openTestDocument } from '../../viewer/view-fixture.tsx';
-import { LostCalculationsNote } from './lost-calculations-note.tsx';
+import { LostCalculationsNote } from '../../workspace/tools/lost-calculations-note.tsx';
 
 afterEach(() => document.body.replaceChildren());
 

@@ -7,8 +7,8 @@ import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { replaceSessionRecord } from '../../workspace/documents/recovery/session.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { LostCalculationsNote } from '../../workspace/tools/lost-calculations-note.tsx';
 import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
-import { LostCalculationsNote } from './lost-calculations-note.tsx';
 import {
   cleanDocument,
   DEFAULT_SANITIZE_OPTIONS,

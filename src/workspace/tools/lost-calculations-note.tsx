@@ -3,7 +3,7 @@
 import type { ReactNode } from 'react';
 import { Note } from '../../ui/controls/note.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
-import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import type { DocumentProps } from './contributions.ts';
 
 export function LostCalculationsNote({ doc: { proxy }, children }: DocumentProps & { children: ReactNode }) {
   const { value: calculated } = useLoaded(() => proxy.getCalculationOrderIds(), [proxy]);
