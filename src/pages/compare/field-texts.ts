@@ -4,7 +4,7 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { type EngineField, isFieldTicked } from '../../pdf/engine-fields.ts';
 import { readableName } from '../../pdf/tex-strings.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { type TypedAnnotation, typedIntoBox, typedIntoField } from '../../pdf/text/typed-text.ts';
+import { shownInField, type TypedAnnotation, takesText, typedIntoBox } from '../../pdf/text/typed-text.ts';
 
 type Piece = Pick<PageTextItem, 'str' | 'hasEOL'>;
 
@@ -16,7 +16,7 @@ function textOf(field: EngineField): string {
     return isFieldTicked(field) ? `${name} angekreuzt` : '';
   }
   if (radioButton) return buttonValue && isFieldTicked(field) ? readableName(buttonValue) : '';
-  return typedIntoField(field);
+  return takesText(field) ? shownInField(field).trim() : '';
 }
 
 const shownText = (annotation: TypedAnnotation) =>

@@ -22,6 +22,9 @@ test('what was filled in, also into a text box, stands behind its label', async 
   for (const [index, name] of ['Diesel', 'Strom'].entries())
     fuel.addOptionToPage(name, page, { x: 180 + 30 * index, y: 50, width: 12, height: 12 });
   fuel.select('Strom');
+  doc.getForm().updateFieldAppearances();
+  // What a format shows in full.
+  field.acroField.setValue(PDFString.of('9000'));
   const box = { Type: 'Annot', Subtype: 'FreeText', Rect: [200, 200, 300, 216], Contents: PDFString.of('bar') };
   page.node.addAnnot(doc.context.register(doc.context.obj(box)));
   const { texts } = await readVersionText(await openRenderDocument(await savePdf(doc)));

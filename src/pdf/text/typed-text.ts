@@ -17,10 +17,9 @@ const [HIDDEN, NO_VIEW] = [2, 32];
 export const isSeen = ({ annotationFlags = 0 }: Pick<TextBox, 'annotationFlags'>) =>
   !(annotationFlags & (HIDDEN | NO_VIEW));
 
-/** Of a text field or a choice. */
-export function typedIntoField({ fieldType, fieldValue, password }: EngineField): string {
-  return !password && (fieldType === 'Tx' || fieldType === 'Ch') ? [fieldValue ?? []].flat().join(' ').trim() : '';
-}
+/** A text field or a choice whose entry is no secret. */
+export const takesText = ({ fieldType, password }: EngineField): boolean =>
+  !password && (fieldType === 'Tx' || fieldType === 'Ch');
 
 /** What was entered since the file was opened. */
 export interface NewEntry {
@@ -61,9 +60,9 @@ export async function typedTexts(page: PDFPageProxy): Promise<TypedText[]> {
   if (page.isPureXfa) return [];
   const annotations = (await page.getAnnotations()) as TypedAnnotation[];
   return annotations.filter(isSeen).flatMap((annotation) => {
-    const { id, subtype, fieldType, password } = annotation;
+    const { id, subtype } = annotation;
     if (subtype === 'FreeText') return { id, shown: () => typedIntoBox(annotation) };
-    const takesText = subtype === 'Widget' && !password && (fieldType === 'Tx' || fieldType === 'Ch');
-    return takesText ? { id, shown: (entered) => shownInField(annotation, entered) } : [];
+    const isEntry = subtype === 'Widget' && takesText(annotation);
+    return isEntry ? { id, shown: (entered) => shownInField(annotation, entered) } : [];
   });
 }
