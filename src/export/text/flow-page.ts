@@ -27,6 +27,7 @@ import { withTurnedNames } from './tables/header/turned-names.ts';
 import { inLevelRows } from './tables/rows/level-rows.ts';
 import { withShadedGrids } from './tables/shaded-grids.ts';
 import { joinTableColumns } from './tables/table-stretches.ts';
+import { uprightPage } from './upright-page.ts';
 
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
 const MOST_RUNNING_LINES = 8;
@@ -97,6 +98,8 @@ function cutAtBorders(items: readonly MarkableItem[], rulings: Rulings): Markabl
   });
 }
 
+const UPRIGHT: TextLine['dir'] = [1, 0];
+
 /** What the text of a page is put in order from. */
 interface PageText extends RowSource {
   items: readonly MarkableItem[];
@@ -110,17 +113,19 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   return pages.flatMap((each) => readInOrder(each, runningKeys, leftOut));
 }
 
-function readInOrder(page: PageText, runningKeys: ReadonlySet<string>, leftOut: LeftOut | undefined): FlowPage {
-  const all = groupTextLines(page.items);
+function readInOrder(written: PageText, runningKeys: ReadonlySet<string>, leftOut: LeftOut | undefined): FlowPage {
+  const all = groupTextLines(written.items);
   const runningLines = all.filter((line) => runningKeys.has(runningLineKey(line)));
   const running = new Set(runningLines.flatMap((line) => line.items));
   const isBodyLeft = runningLines.length < all.length && runningLines.length <= MOST_RUNNING_LINES;
   if (isBodyLeft) leftOut?.noteLines('Kopf- oder Fußzeile', runningLines);
-  const kept = withEvenLetters(isBodyLeft ? page.items.filter((_, index) => !running.has(index)) : page.items);
+  const kept = withEvenLetters(isBodyLeft ? written.items.filter((_, index) => !running.has(index)) : written.items);
 
-  const direction = mainDirection(all);
+  const turned = uprightPage({ ...written, items: kept }, mainDirection(all));
+  const page = turned ?? { ...written, items: kept };
+  const direction = turned ? UPRIGHT : mainDirection(all);
   const rulings = direction[0] === 1 ? page.rulings : undefined;
-  const body = rulings ? cutAtBorders(kept, rulings) : kept;
+  const body = rulings ? cutAtBorders(page.items, rulings) : page.items;
   const grids = rulings && withShadedGrids(rulings, page.strokes ?? [], body);
   const { tables, inside, boxes } = grids ? findGridTables({ ...page, items: body, rulings: grids }) : NO_GRIDS;
   const open = body.filter((item) => !inside.has(item));
@@ -132,11 +137,11 @@ function readInOrder(page: PageText, runningKeys: ReadonlySet<string>, leftOut: 
   const items = direction[0] === 1 ? withTurnedNames(rest) : rest;
   const isAlong = ({ dir }: TextLine) => dir[0] * direction[0] + dir[1] * direction[1] > 0.995;
   const borders = rulings && withHiddenBorders(rulings, groupTextLines(items, rulings), items);
-  const written = joinBrokenLines(groupTextLines(items, borders), borders).filter(({ text }) => text.trim());
-  const lines = written.filter(isAlong);
+  const joined = joinBrokenLines(groupTextLines(items, borders), borders).filter(({ text }) => text.trim());
+  const lines = joined.filter(isAlong);
   leftOut?.noteLines(
     'Gedrehter Text',
-    written.filter((line) => !isAlong(line)),
+    joined.filter((line) => !isAlong(line)),
   );
   const placed = settleMarks(lines.map((line) => placeLine(line, direction)));
   const notes = findMarginNotes(placed);

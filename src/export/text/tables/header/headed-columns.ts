@@ -4,7 +4,8 @@ import { wholeLines } from '../../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers, RulingLine } from '../../../../pdf/text/tables/rulings.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
-import { areUnits, isUnitOfColumns } from './units.ts';
+import { isYear } from './names-or-values.ts';
+import { areUnits, isUnitOfAll, isUnitOfColumns } from './units.ts';
 
 /** Of the narrower one; a heading may reach this far into the column beside its own. */
 const LARGEST_REACH = 0.3;
@@ -243,19 +244,25 @@ const OFF_CENTRE_BESIDE_NAME = 0.25;
 
 /**
  * The columns of units that share all columns of numbers between them, each in the middle below the names of its own: as
- * "1 000" below five years, and "%" below the change. `lines` are those above the units.
+ * "1 000" below five years, and "%" below the change. Below years any text can be one: no year goes on in a next line.
+ * `lines` are those above the units.
  */
 export function columnsOfUnits(
-  units: readonly Atom[],
+  texts: readonly Atom[],
   lines: readonly { atoms: readonly Atom[] }[],
   columns: readonly Column[],
 ): Span[] | undefined {
-  if (!areUnits(units)) return undefined;
+  // The name of the rows can stand on the same line.
+  const hasName = texts.length > 1 && headedColumns(texts[0], columns)[1] === 0;
+  const units = hasName ? texts.slice(1) : texts;
+  const canBeUnits = units.length === 1 ? isUnitOfAll(units[0].text) : areUnits(units);
+  if (!canBeUnits && (units.length < 2 || !units.every(({ text }) => /^[\p{Lu}\d$€£]/u.test(text)))) return undefined;
   const names = columns.map((_, column) =>
     lines.flatMap(({ atoms }) => atoms).findLast((atom) => headedColumns(atom, columns).every((at) => at === column)),
   );
   const start = Math.max(1, names.lastIndexOf(undefined) + 1);
   if (columns.length - start <= units.length) return undefined;
+  if (!canBeUnits && !names.slice(start).every((name) => name && isYear(name))) return undefined;
   const middles = names.map((name) => (name ? middleOf(name) : 0));
   const step = (middles[columns.length - 1] - middles[start]) / (columns.length - 1 - start);
   // For every column the best way to end before it with the units so far.
@@ -274,5 +281,6 @@ export function columnsOfUnits(
     }
     ways = longer;
   }
-  return ways.get(columns.length)?.spans;
+  const spans = ways.get(columns.length)?.spans;
+  return spans && hasName ? [[0, 0], ...spans] : spans;
 }

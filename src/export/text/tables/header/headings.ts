@@ -9,7 +9,7 @@ import { type Atom, widestBlankBehind } from '../cells/row-atoms.ts';
 import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
 import { areAligned, columnsOfUnits, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
-import { areColumnNumbers, nameCountedGroups } from './names-or-values.ts';
+import { areColumnNumbers, isYear, nameCountedGroups } from './names-or-values.ts';
 import { areUnits, isUnitOfColumns } from './units.ts';
 
 /** No name of a column begins with it, as the end of "Beitrag für das 1. Kind" does. */
@@ -220,13 +220,10 @@ function isOverNeighbours(upper: TableLine | undefined, line: TableLine, atom: A
   );
 }
 
-/** As "2021", "2020/21" and "2021-2022". */
-const YEARS = /^(?:19|20)\d\d(?: ?[/\u2013-] ?(?:\d\d){1,2})?$/;
-
 /** Whether a text stands in the middle above three years or more that have no other, and not only above the one below it. */
 function isOverYears(heading: Atom, atom: Atom, upper: TableLine, { atoms }: TableLine): boolean {
   const isBare = (other: Atom) =>
-    YEARS.test(other.text) && upper.atoms.every((text) => text === heading || sharedWidth(text, other) <= 0);
+    isYear(other) && upper.atoms.every((text) => text === heading || sharedWidth(text, other) <= 0);
   const at = atoms.indexOf(atom);
   const [before, behind] = [atoms.slice(0, at).toReversed(), atoms.slice(at + 1)].map((beside) => {
     const end = beside.findIndex((other) => !isBare(other));
@@ -263,7 +260,7 @@ function isBelowYears({ atoms }: TableLine, upper: TableLine, columns: readonly 
   return (
     texts.length === 1 &&
     names.length >= FEWEST_YEARS &&
-    names.every(({ text }) => YEARS.test(text)) &&
+    names.every(isYear) &&
     // Years at the right of their columns leave room before the first.
     [names[0].left, columns[1][0]].some(
       (left) => Math.abs(middleOf(texts[0]) - (left + names[names.length - 1].right) / 2) < 0.5 * texts[0].size,
@@ -328,9 +325,9 @@ export function findHeadings(
       isBelowSeveral(atoms, open) ||
       (nameCountedGroups(names, lines[index + 1]) && open.some(({ last }) => isAboveAll(last, names))) ||
       areUnitsOfGroups(lines.slice(0, index), atoms, columns) ||
-      columnsOfUnits(atoms, lines.slice(0, index), columns) !== undefined ||
       (nearest !== undefined && isBelowYears(line, nearest, columns)) ||
       (upper !== undefined && areFullRows(upper, line, body, columns));
+    const ofUnits = columnsOfUnits(atoms, lines.slice(0, index), columns);
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);
       const above = open.filter(({ last }) => sharedWidth(last, atom) > 0);
@@ -350,7 +347,7 @@ export function findHeadings(
       const goesOn =
         above.length === 1 &&
         !reachesOver &&
-        (isRest || (!isBelowGroups && !isOwnRow)) &&
+        (isRest || (!isBelowGroups && !isOwnRow && !(ofUnits && under[0] > 0))) &&
         !isOwn(atom) &&
         !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&
         !(nearest === lines[0] && isOverNeighbours(nearest, line, atom)) &&

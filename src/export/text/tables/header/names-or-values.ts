@@ -8,6 +8,11 @@ import type { Atom } from '../cells/row-atoms.ts';
 /** A sign that something applies to a row, or an empty box for it. */
 export const APPLIES = /^[×xX✓✔✗✘☐☑☒●•■□]$/;
 
+/** As "2021", "2020/21" and "2021-2022". */
+const YEARS = /^(?:19|20)\d\d(?: ?[/\u2013-] ?(?:\d\d){1,2})?$/;
+
+export const isYear = ({ text }: { text: string }): boolean => YEARS.test(text);
+
 /** As in "($1,000)": what the numbers below are counted in. */
 const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
 

@@ -4,7 +4,8 @@ const CURRENCIES = '€|\\$|£|EUR|USD|GBP';
 /** Also as in "£000". */
 const SIGNS = `%|‰|${CURRENCIES}|(?:${CURRENCIES}) ?[’']?000|°C|DM|T€|TEUR|TDM|Anzahl|Prozent`;
 const WORDS =
-  'mg|[µμ]g|kg|g|t|Mt|kt|hl|l|ml|km|cm|mm|m|ha|kWh|MWh|GWh|TWh|MW|GW|GJ|TJ|PJ|k?toe|Mtoe|Mio\\.?|Mrd\\.?|millions?|billions?';
+  'mg|[µμ]g|kg|g|dt|t|Mt|kt|hl|l|ml|km|cm|mm|m|ha|kWh|MWh|GWh|TWh|MW|GW|GJ|TJ|PJ|k?toe|Mtoe|Mio\\.?|Mrd\\.?|millions?|billions?' +
+  '|[Aa]cres|[Bb]ushels|[Bb]arrels|[Pp]ounds|[Tt]ons|[Dd]ollars';
 const ONE = `(?:${SIGNS}|${WORDS})[²³23]?`;
 const SCALE = '1[,. ]?000(?:[,. ]?000)?';
 const THOUSANDS = 'Tausend|Tsd\\.?|thousands?|milliers|migliaia|miles';
@@ -24,3 +25,6 @@ export const isUnitOfColumns = (text: string): boolean => {
 
 export const areUnits = (texts: readonly { text: string }[]): boolean =>
   texts.length > 1 && texts.every(({ text }) => isUnitOfColumns(text));
+
+/** Whether a text says alone what all columns are counted in, as "in Millionen Euro" does; "%" can be that of a single one. */
+export const isUnitOfAll = (text: string): boolean => / /.test(text) && isUnitOfColumns(text);
