@@ -28,6 +28,7 @@ import { partGreeting } from './greetings.ts';
 import { partNamesAboveMarks } from './header/names-above-marks.ts';
 import { hasNumbers } from './header/names-or-values.ts';
 import { HEADER_DISTANCE, isHeaderPart, namesColumns, reachOf } from './header/rows-above.ts';
+import { areUnits } from './header/units.ts';
 import { withLoneRows } from './lone-rows.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { distance, plainRows } from './rows/centred-rows.ts';
@@ -129,6 +130,9 @@ function isMostly(rows: readonly FlowRow[], stretch: readonly (FlowPart | Found)
   return own === 0 || own >= LEAST_SHARE_BESIDE * stretch.length;
 }
 
+/** In rows. */
+const TALLEST_WITH_UNITS = 7;
+
 /** A header of several rows can be read apart from its table, also above the heading of the first rows. */
 function isHeaderOf({ rows: names }: Found, table: Found, beside: readonly (FlowPart | Found)[]): boolean {
   const { rows, columns } = table;
@@ -140,7 +144,8 @@ function isHeaderOf({ rows: names }: Found, table: Found, beside: readonly (Flow
   const isHeading = between.length === 1 && distance(between[0], rows[0]) < reachOf(rows);
   const top = isHeading ? between[0] : rows[0];
   return (
-    height <= LONGEST_HEADER &&
+    // Units below the names show where even a tall one ends.
+    height <= (areUnits(last.pieces) ? TALLEST_WITH_UNITS : LONGEST_HEADER) &&
     !names.some(hasNumbers) &&
     last.baseline > top.baseline &&
     distance(last, top) < reachOf(rows) &&

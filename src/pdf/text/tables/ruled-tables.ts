@@ -248,8 +248,11 @@ function outerSides({ horizontal, vertical }: Rulings): RulingLine[] {
   const isNear = (a: number, b: number) => Math.abs(a - b) < DOUBLE_LINE;
   return (['from', 'to'] as const).flatMap((side) =>
     lines.flatMap((upper, index) => {
-      const lower = lines.slice(index + 1).find((line) => upper.at - line.at > 1 && isNear(line[side], upper[side]));
-      if (!lower) return [];
+      const below = lines.slice(index + 1).filter((line) => upper.at - line.at > 1);
+      // A line that runs on over the place shows that the table doesn't end there.
+      const reaches = ({ from, to }: RulingLine) => from < upper[side] + DOUBLE_LINE && to > upper[side] - DOUBLE_LINE;
+      const lower = below.find(reaches);
+      if (!lower || !isNear(lower[side], upper[side])) return [];
       const middle = (upper.at + lower.at) / 2;
       const [left, right] = [Math.max(upper.from, lower.from), Math.min(upper.to, lower.to)];
       // Lines that are drawn row by row can have a joint right there.

@@ -10,7 +10,7 @@ const ONE = `(?:${SIGNS}|${WORDS})[²³23]?`;
 const SCALE = '1[,. ]?000(?:[,. ]?000)?';
 const THOUSANDS = 'Tausend|Tsd\\.?|thousands?|milliers|migliaia|miles';
 const UNIT = new RegExp(
-  `^(?:(?:${SCALE} |Mio\\.? |Mill\\.? |Mrd\\.? |million )?${ONE}(?:/${ONE})?|${SCALE}|${THOUSANDS})$`,
+  `^(?:(?:${SCALE} |100 |Mio\\.? |Mill\\.? |Mrd\\.? |million )?${ONE}(?:/${ONE})?|${SCALE}|${THOUSANDS})$`,
   'u',
 );
 
