@@ -13,3 +13,22 @@ test('a table without lines at its sides keeps its first and last column where t
   const places = table.placed.map(({ row, col }) => `${row}${col}`).sort();
   expect(places).toEqual(['00', '01', '02', '03', '10', '11', '12', '13', '20', '21', '22', '23']);
 });
+
+test('two tables with the same columns below each other stay two, though both have names over several columns', () => {
+  const table = (top: number, bottom: number) => ({
+    horizontal: [
+      ...[top, top - 40, bottom].map((at) => ({ at, from: 50, to: 450 })),
+      // Below the name of the columns in the middle.
+      { at: top - 20, from: 150, to: 350 },
+    ],
+    vertical: [50, 150, 250, 350, 450].map((at) => ({ at, from: bottom, to: at === 250 ? top - 20 : top })),
+  });
+  const [upper, lower] = [table(700, 580), table(540, 480)];
+  const tables = findRuledTables({
+    horizontal: [...upper.horizontal, ...lower.horizontal],
+    vertical: [...upper.vertical, ...lower.vertical],
+    width: 595,
+    height: 842,
+  });
+  expect(tables.map(({ rows }) => rows.length)).toEqual([3, 3]);
+});

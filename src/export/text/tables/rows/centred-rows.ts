@@ -59,10 +59,12 @@ function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
   return rowAtoms(lower, blank).filter((atom) => above.some((other) => sharedWidth(other, atom) > 0)).length;
 }
 
+const isOverSeveral = (name: Atom, below: FlowRow) =>
+  below.pieces.filter((other) => sharedWidth(other, name) > 0).length > 1;
+
 /** Whether the texts of a row rather name several of the row below each than go on there. */
 function areGroups(upper: FlowRow, below: FlowRow, blank: number): boolean {
-  const isOverSeveral = (name: Atom) => below.pieces.filter((other) => sharedWidth(other, name) > 0).length > 1;
-  if (rowAtoms(upper, blank).every(isOverSeveral)) return true;
+  if (rowAtoms(upper, blank).every((name) => isOverSeveral(name, below))) return true;
   // The name of the first column stands beside them.
   const names = upper.pieces.filter(({ right }) => right > below.left);
   return names.length > 1 && below.pieces.length >= 2 * names.length;
@@ -142,7 +144,9 @@ export function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow
     const isEnd =
       (isBeside(above, row) || goesOn) &&
       parts?.at(-1) === above &&
-      !parts?.some((part) => areGroups(part, row, blank));
+      !parts?.some(
+        (part) => areGroups(part, row, blank) || rowAtoms(part, blank).some((name) => isOverSeveral(name, row)),
+      );
     if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row, blank);
     else joined.push(row);
   }
