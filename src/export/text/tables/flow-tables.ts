@@ -1,6 +1,6 @@
 /** The tables of a page with all that belongs to them, also where it was read apart from them. */
 
-import { arePageNumbers, isContentsTitle } from '../../../pdf/text/contents.ts';
+import { arePageNumbers, isContentsTitle, isFirstChapter } from '../../../pdf/text/contents.ts';
 import { sharedWidth } from '../../../pdf/text/placed-lines.ts';
 import type { RuledTable } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
@@ -200,14 +200,20 @@ function isOfText(row: FlowRow, above: FlowPart | Found | undefined, margin: num
   );
 }
 
+const FEWEST_CHAPTERS = 4;
+
 /** The entries of a table of contents are rows of text, also where no dots lead to their pages. */
 function withoutContents(stretch: readonly (FlowPart | Found)[]): (FlowPart | Found)[] {
   return stretch.flatMap((part, index) => {
-    const title = stretch[index - 1];
-    if (!isFound(part) || !title || !isRow(title) || title.pieces.length > 1) return part;
+    if (!isFound(part)) return part;
     const rows = plainRows(part.rows);
-    const areEntries = rows.every(({ pieces }) => pieces.length > 1) && isContentsTitle(title.pieces[0].text);
-    return areEntries && arePageNumbers(rows.map(({ pieces }) => pieces[pieces.length - 1].text)) ? rows : part;
+    const title = stretch[index - 1];
+    const isTitled = title && isRow(title) && title.pieces.length === 1 && isContentsTitle(title.pieces[0].text);
+    // The number of a chapter can stand before its name.
+    const areChapters = rows.length >= FEWEST_CHAPTERS && isFirstChapter(rows[0].pieces.at(-2)?.text ?? '');
+    const areEntries = rows.every(({ pieces }) => pieces.length > 1) && (isTitled || areChapters);
+    const pages = rows.map(({ pieces }) => pieces[pieces.length - 1].text.replace(/^\./, ''));
+    return areEntries && arePageNumbers(pages) ? rows : part;
   });
 }
 

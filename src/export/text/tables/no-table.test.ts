@@ -148,3 +148,14 @@ test('a sentence between a stretched line and a table is no row of it', () => {
     ],
   ]);
 });
+
+test('contents without a title and without dots are no table where they begin as reports do', () => {
+  const entries = ['Introduction', 'Data and methods', 'Regional results', 'Conclusions'];
+  const lines = entries.map((entry, index): [number, ...LineText[]] => [
+    700 - 14 * index,
+    [`${index + 1}`, 50],
+    [entry, 70],
+    [`${3 + 8 * index}`, 480],
+  ]);
+  expect(partsOf(...lines).filter((part) => typeof part !== 'string')).toEqual([]);
+});
