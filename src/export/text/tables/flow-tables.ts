@@ -146,7 +146,7 @@ function isHeaderOf({ rows: names }: Found, table: Found, beside: readonly (Flow
   return (
     // Units below the names show where even a tall one ends.
     height <= (areUnits(last.pieces) ? TALLEST_WITH_UNITS : LONGEST_HEADER) &&
-    !names.some(hasNumbers) &&
+    !names.some((row) => hasNumbers(row) && !areUnits(row.pieces)) &&
     last.baseline > top.baseline &&
     distance(last, top) < reachOf(rows) &&
     names.every(({ left, right }) => left > columns[0][0] - last.size && right < columns.at(-1)![1] + last.size)

@@ -30,8 +30,8 @@ export const isNumber = ({ text }: { text: string }) =>
   !THOUSANDS.test(text) &&
   !REST_OF_BRACKETS.test(text);
 
-/** As in "1 000", "1.000 €" and "100 m²" above several columns: what their numbers are counted in. */
-const SCALE = /^(?:[$€£]?1[,. ]?000(?:[,. ]?000)?(?: ?\p{L}+| ?[$€£])?|100 ?\p{L}+[²³]?)$/u;
+/** As in "1 000" and "1.000 €" above several columns: what their numbers are counted in. */
+const SCALE = /^[$€£]?1[,. ]?000(?:[,. ]?000)?(?: ?\p{L}+| ?[$€£])?$/u;
 
 export const isScale = (text: string): boolean => SCALE.test(text);
 
