@@ -55,6 +55,7 @@ test.each([
   ['Zahlbar innerhalb von 14 Tagen ohne Abzug.', undefined, 'Zahlbar innerhalb von 14 Tagen ohne Abzug.'],
   ['Zahlbar innerhalb von 30 Tagen nach Rechnungserhalt.', '2027-04-09', 'Zahlbar bis zum 24.03.2027.'],
   ['7 Tage 2 % Skonto, 30 Tage netto', '2027-04-09', '7 Tage 2 % Skonto, bis zum 24.03.2027 netto'],
+  ['30 Tage netto', '2027-04-09', 'Bis zum 24.03.2027 netto'],
   ['Innerhalb von 8 Tagen 2 % Skonto', undefined, 'Innerhalb von 8 Tagen 2 % Skonto'],
   ['Sofort zahlbar', undefined, 'Sofort zahlbar'],
 ])(

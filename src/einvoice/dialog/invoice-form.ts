@@ -144,8 +144,11 @@ const PERIOD =
 function termsOnInvoice(form: DueForm): string | undefined {
   const { terms } = form.payment;
   if (!dueDateByTerms(form)) return terms;
-  const due = `bis zum ${formatMediumDate(new Date(`${form.dueDate}T12:00`))}`;
-  return terms?.replace(PERIOD, (period, days: string) => (Number(days) === daysToPay(terms) ? due : period));
+  const date = formatMediumDate(new Date(`${form.dueDate}T12:00`));
+  return terms?.trim().replace(PERIOD, (period, days: string, at: number) => {
+    if (Number(days) !== daysToPay(terms)) return period;
+    return `${at === 0 ? 'Bis' : 'bis'} zum ${date}`;
+  });
 }
 
 /** The texts of a stored record; undefined when it is none. */
