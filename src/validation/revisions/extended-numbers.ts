@@ -53,6 +53,10 @@ const AS_ONE_NUMBER = 0.45;
 /** With thousands or cents. One that begins with zeros, or ends with a comma, waits for the rest. */
 const AMOUNT = /^[1-9](\d{0,2}([.'’]\d{3})+(,\d\d)?|\d*,\d\d)$/;
 const WHOLE_NUMBER = /^[1-9][\d.'’]*(,\d\d)?$/;
+/** What an entry and the amount behind it read as; "30.12.26" and "49,90" remain two. */
+const ONE_AMOUNT = /^\d+([.'’]\d{3})*(,\d\d)?$/;
+/** No amount of its own begins like this. Any other may stand behind the number of its line, as in "81 | 500 EUR". */
+const REST_OF_NUMBER = /^(00|[.,'’]\d)/;
 
 const isPart = (glyph?: PlacedGlyph) => !!glyph && PART_OF_NUMBER.test(glyph.text);
 const textOf = (glyphs: readonly PlacedGlyph[]) => glyphs.map(({ text }) => text).join('');
@@ -97,7 +101,8 @@ export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly Pla
     const isMoney = isMoneyAt(end + 1);
     if (!YEAR.test(signedText) || isMoney) {
       const isAmount = AMOUNT.test(signedText) || (isMoney && WHOLE_NUMBER.test(signedText));
-      const misleads = isAmount && /\p{N}/u.test(text) && gapBetween(last, signed[next]) <= AS_ONE_NUMBER;
+      const misleads =
+        isAmount && ONE_AMOUNT.test(text + signedText) && gapBetween(last, signed[next]) <= AS_ONE_NUMBER;
       return { kind: 'before', text, signedText, misleads };
     }
   }
@@ -111,9 +116,16 @@ export function numberBeside(signed: readonly PlacedGlyph[], entry: readonly Pla
     const signedText = textOf(signed.slice(start, end + 1)).replace(/^\D+/, '');
     const isUsual = ORDINALS.test(signedText) || YEAR.test(`${signedText.replace(/.*\./, '')}${text}`);
     if (signedText && (!isUsual || isMoneyAt(next))) {
-      const isMoney = isMoneyAt(next) || CURRENCY_BEFORE.test(textOf(signed.slice(Math.max(0, start - 3), start)));
+      const isCurrencyBefore =
+        start > 0 &&
+        gapBetween(signed[start - 1], signed[start]) <= FARTHEST &&
+        CURRENCY_BEFORE.test(textOf(signed.slice(Math.max(0, start - 4), start)));
       const isWhole = WHOLE_NUMBER.test(signedText) && !/\D$/.test(signedText);
-      const misleads = isMoney && isWhole && gapBetween(signed[end], first) <= AS_ONE_NUMBER;
+      const misleads =
+        (isMoneyAt(next) || isCurrencyBefore) &&
+        isWhole &&
+        REST_OF_NUMBER.test(text) &&
+        gapBetween(signed[end], first) <= AS_ONE_NUMBER;
       return { kind: 'behind', text, signedText, misleads };
     }
   }

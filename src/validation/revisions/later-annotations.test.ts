@@ -75,6 +75,7 @@ const formatted = (script: string, value: string, shown: string): Objects => ({
   12: drawing(text(shown)),
 });
 const IN_EURO = 'AFNumber_Format\\(2, 2, 0, 0, " EUR", false\\);';
+const IN_DIGITS = 'AFDate_FormatEx\\("dd.mm.yyyy"\\);';
 const IN_WORDS = 'AFDate_FormatEx\\("d. mmmm yyyy"\\);';
 const turned = (matrix: string, digits: string) => drawing(`BT /F 12 Tf ${matrix} Tm (${digits}) Tj ET`);
 
@@ -281,6 +282,19 @@ test.each<[string, string, Objects, Objects]>([
   ],
   ['a formatted amount', '', formatted(IN_EURO, '', ''), formatted(IN_EURO, '-1250.333333', '-1.250,33 EUR')],
   ['a formatted date', '', formatted(IN_WORDS, '', ''), formatted(IN_WORDS, '30.12.2026', '30. Dezember 2026')],
+  ['a date with zeros before its day', '', formatted(IN_DIGITS, '', ''), formatted(IN_DIGITS, '1.2.26', '01.02.2026')],
+  [
+    'cents that a script adds',
+    '',
+    formatted('util.printf\\(\\)', '', ''),
+    formatted('util.printf\\(\\)', '1250', '1.250,00'),
+  ],
+  [
+    'an amount behind the number of its line',
+    '„500“ hinter „81“',
+    { 4: stream('BT /F 20 Tf 50 700 Td (81) Tj 57 0 Td (EUR) Tj ET'), 9: field('73 695 106 717') },
+    { 9: field('73 695 106 717', '/V(500)') },
+  ],
   [
     'digits behind a number',
     '„000“ hinter „125“',
