@@ -2,7 +2,7 @@ import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import { beforeEach, expect, test } from 'vitest';
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
-import { countStampedPages, removeStamps } from '../../pdf/content/stamp-markers.ts';
+import { countStampedPages, removeMarks, removeStamps } from '../../pdf/content/stamp-markers.ts';
 import { shownOperand, type TextRun, walkShownCodes } from '../../pdf/content/text-runs.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
@@ -11,6 +11,7 @@ import { resolveDict } from '../../pdf/object-readers.ts';
 import { entryAt } from '../../pdf/objects/dict-entries.ts';
 import { addOwnText, deleteOwnText } from '../own-text/own-text.ts';
 import type { TextStyle } from '../rich-text/rich-runs.ts';
+import { findMarks } from './earlier-marks.ts';
 import { type HeaderFooterOptions, stampBates, stampHeaderFooter, stampWatermark } from './page-marks.ts';
 import { recipientCopies } from './recipient-copies.ts';
 
@@ -145,8 +146,18 @@ test('page numbers replace earlier footers, and headers such as the names of ann
   const footer = { ...NONE, center: 'Seite {seite}' };
   await stampHeaderFooter(doc, { ...PLAIN, footer, pages: [0], replace: true });
   expect((await seenTexts(doc, 0)).map(({ text }) => text)).toEqual(['Inhalt 1', 'Anlage K1', 'Seite 1']);
-  expect(removeStamps(doc, 'HeaderFooter', undefined, ['Footer'])).toBe(10);
-  expect(countStampedPages(doc).HeaderFooter).toBe(10);
+});
+
+test('a page number at the head goes when page numbers at the foot replace it or are removed', async () => {
+  const header = { left: 'Anlage K1', center: 'Akte 7', right: 'Seite {seite} von {seiten}' };
+  await stampHeaderFooter(doc, { ...PLAIN, header });
+  const saved = await savePdf(doc);
+  const replaced = await loadPdf(saved);
+  await stampHeaderFooter(replaced, { ...PLAIN, footer: { ...NONE, center: '{seite}' }, replace: true });
+  expect((await seenTexts(replaced, 0)).map(({ text }) => text)).toEqual(['Inhalt 1', 'Anlage K1', 'Akte 7', '1']);
+  const removed = await loadPdf(saved);
+  removeMarks(removed, (index) => findMarks(removed, index, 'PageNumber'));
+  expect((await seenTexts(removed, 9)).map(({ text }) => text)).toEqual(['Inhalt 10', 'Anlage K1', 'Akte 7']);
 });
 
 test('Bates numbers are filled up with zeros and replaced on all pages', async () => {

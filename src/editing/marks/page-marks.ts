@@ -4,6 +4,7 @@ import type { PDFDocument, PDFFont, PDFPage } from '@cantoo/pdf-lib';
 import {
   beginStampMarker,
   endStampMarker,
+  removeMarks,
   removeStamps,
   type StampKind,
   type StampPlace,
@@ -14,6 +15,7 @@ import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { formatNumericDate } from '../../ui/formats.ts';
 import { drawableText } from '../rich-text/drawable-text.ts';
+import { findEarlierMarks } from './earlier-marks.ts';
 import { MARK_SLOTS, type MarkSlot } from './mark-tables.ts';
 import { alignedX, drawPageText, fillStampPlaceholders, stampFontFor } from './stamp-text.ts';
 
@@ -35,7 +37,7 @@ export interface HeaderFooterOptions {
   /** Today when absent. */
   date?: string;
   fileName?: string;
-  /** First removes what the same pages have at the edges that get a text. */
+  /** First removes what the same pages have at the edges that get a text, and page numbers where there are new ones. */
   replace?: boolean;
 }
 
@@ -81,6 +83,10 @@ function drawMark(page: PDFPage, kind: StampKind, place: StampPlace, draw: () =>
 
 const EDGES = ['header', 'footer'] as const;
 const PLACES = { header: 'Header', footer: 'Footer' } as const;
+
+/** Whether one of the texts is to show the number of its page. */
+export const hasPageNumber = ({ header, footer }: Pick<HeaderFooterOptions, 'header' | 'footer'>): boolean =>
+  [header, footer].some((texts) => Object.values(texts).some((text) => /\{seite\}/i.test(text)));
 
 type OnProgress = (done: number, total: number) => void;
 
@@ -130,15 +136,9 @@ export async function stampHeaderFooter(
   const pages = options.pages ?? doc.getPageIndices();
   const style = { ...options, typeface: await embedAppFont(doc) };
   const lastNumber = doc.getPageCount() + startNumber - 1;
-  // New page numbers leave the names of the annexes above them alone.
   const written = EDGES.filter((edge) => Object.values(options[edge]).some((text) => text.trim()));
-  if (replace)
-    removeStamps(
-      doc,
-      'HeaderFooter',
-      pages,
-      written.map((edge) => PLACES[edge]),
-    );
+  const replaced = { places: written.map((edge) => PLACES[edge]), hasNumber: hasPageNumber(options) };
+  if (replace) removeMarks(doc, (index) => findEarlierMarks(doc, index, replaced), pages);
   await forEachPage(pages, onProgress, (index) => {
     const page = doc.getPage(index);
     for (const edge of EDGES) {

@@ -96,19 +96,18 @@ export function countStampedPages(doc: PDFDocument): Record<StampKind, number> {
 }
 
 /**
- * Cuts the marks of this kind out of the given pages (0-based; all when none are given) and counts changed pages.
- * With places, marks elsewhere on the page stay.
+ * Cuts the marks that `find` gives for a page out of the given pages (0-based; all when none are given) and counts
+ * changed pages.
  */
-export function removeStamps(
+export function removeMarks(
   doc: PDFDocument,
-  kind: StampKind,
+  find: (pageIndex: number) => StampSpan[],
   pageIndices?: readonly number[],
-  places?: readonly StampPlace[],
 ): number {
   let changed = 0;
   const shapes = new Set<PDFObject>();
   for (const index of new Set(pageIndices ?? doc.getPageIndices())) {
-    const spans = findStampSpans(doc, index, kind, places);
+    const spans = find(index);
     if (spans.length === 0) continue;
     const page = doc.getPage(index);
     const content = readPageContent(doc, page);
@@ -122,3 +121,6 @@ export function removeStamps(
   if (shapes.size > 0) dropUnusedResources(doc, shapes);
   return changed;
 }
+
+export const removeStamps = (doc: PDFDocument, kind: StampKind, pageIndices?: readonly number[]): number =>
+  removeMarks(doc, (index) => findStampSpans(doc, index, kind), pageIndices);

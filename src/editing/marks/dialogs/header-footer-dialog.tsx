@@ -8,7 +8,7 @@ import { TextInput } from '../../../ui/controls/text-input.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { addedTexts, dropHeader, type HeaderDraft, headerDraftStore } from '../header-draft.ts';
 import { MARK_SLOTS, SLOT_LABELS } from '../mark-tables.ts';
-import { type HeaderFooterOptions, type SlotTexts, stampHeaderFooter } from '../page-marks.ts';
+import { type HeaderFooterOptions, hasPageNumber, type SlotTexts, stampHeaderFooter } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
 import { writePageMarks } from '../write-page-marks.ts';
 import { CoveredNote } from './covered-note.tsx';
@@ -56,8 +56,8 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
   const [startNumber, setStartNumber] = useState('1');
   const [replace, setReplace] = useState(true);
   const choice = usePageChoice(pageCount);
-  const place = numbersOnly ? 'Footer' : undefined;
-  const count = stampCountOf(doc, 'HeaderFooter', place);
+  const kind = numbersOnly ? 'PageNumber' : 'HeaderFooter';
+  const count = stampCountOf(doc, kind);
 
   const options: HeaderFooterOptions = {
     header,
@@ -72,6 +72,8 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
   };
   const previewPage = choice.pages?.[0] ?? 0;
   const title = numbersOnly ? 'Seitenzahlen' : 'Kopf- und Fußzeile';
+  const place = numbersOnly ? 'Oben' : 'Wo du oben oder unten nichts einträgst,';
+  const stayingNote = `${place} ${hasPageNumber(draft) ? 'werden nur Seitenzahlen ersetzt' : 'bleiben sie'}.`;
   const confirm = () => {
     if (!choice.check()) return;
     close();
@@ -82,12 +84,11 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
     <MarkDialogFrame
       doc={doc}
       onClose={close}
-      kind="HeaderFooter"
-      place={place}
+      kind={kind}
       count={count}
       title={title}
       description="Platzhalter: {seite}, {seiten}, {datum}, {datei}."
-      removalLabel={numbersOnly ? 'Fußzeilen entfernen' : 'Kopf- und Fußzeilen entfernen'}
+      removalLabel={numbersOnly ? 'Seitenzahlen und Fußzeilen entfernen' : 'Kopf- und Fußzeilen entfernen'}
       confirmLabel="Hinzufügen"
       canConfirm={[header, footer].some((texts) => Object.values(texts).some((text) => text.trim()))}
       onConfirm={confirm}
@@ -109,7 +110,7 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
       <ReplaceExistingToggle
         count={count}
         what="Kopf- oder Fußzeilen"
-        staying={numbersOnly ? 'Kopfzeilen bleiben.' : 'Wo du nichts einträgst, oben oder unten, bleiben sie.'}
+        staying={stayingNote}
         replace={replace}
         onChange={setReplace}
       />

@@ -2,12 +2,13 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { ReactNode } from 'react';
-import { removeStamps, type StampKind, type StampPlace } from '../../../pdf/content/stamp-markers.ts';
+import { removeMarks } from '../../../pdf/content/stamp-markers.ts';
 import type { Loss } from '../../../ui/close-after-asking.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
+import { findMarks, type MarkChoice } from '../earlier-marks.ts';
 import { StampPreview } from './stamp-preview.tsx';
 
 export interface MarkDialogProps {
@@ -16,9 +17,7 @@ export interface MarkDialogProps {
 }
 
 interface MarkDialogFrameProps extends MarkDialogProps {
-  kind: StampKind;
-  /** The only place from which marks are removed, if it isn't every one. */
-  place?: StampPlace;
+  kind: MarkChoice;
   /** Pages that carry such marks already. */
   count: number;
   title: string;
@@ -39,10 +38,12 @@ interface MarkDialogFrameProps extends MarkDialogProps {
   children: ReactNode;
 }
 
-export function MarkDialogFrame({ doc, onClose, kind, place, count, ...props }: MarkDialogFrameProps) {
+export function MarkDialogFrame({ doc, onClose, kind, count, ...props }: MarkDialogFrameProps) {
   const remove = () => {
     onClose();
-    void editDocument(doc.id, props.removalLabel, (loaded) => removeStamps(loaded, kind, undefined, place && [place]));
+    void editDocument(doc.id, props.removalLabel, (loaded) =>
+      removeMarks(loaded, (index) => findMarks(loaded, index, kind)),
+    );
   };
   return (
     <FormDialog
