@@ -42,6 +42,21 @@ test('letters typed before the next box is there are caught, also after a second
   expect(replayed()).toBe('');
 });
 
+test('a dialog that asks first gets its own keys', () => {
+  startTypeAhead();
+  press('M');
+  const dialog = Object.assign(document.createElement('div'), {
+    role: 'alertdialog',
+    innerHTML: '<button>Ja</button>',
+  });
+  document.body.append(dialog);
+  dialog.querySelector('button')!.focus();
+  press('Tab', 'Enter', 'Escape');
+  dialog.remove();
+  press('ü');
+  expect(replayed()).toBe('Mü');
+});
+
 test('letters are caught as long as they come, blanks that only scroll are not', () => {
   vi.useFakeTimers();
   startTypeAhead();

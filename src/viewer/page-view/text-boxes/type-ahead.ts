@@ -40,11 +40,15 @@ function isEditable(element: Element | null): boolean {
   return (element as HTMLElement | null)?.isContentEditable || !!element?.matches('input, textarea, select');
 }
 
+/** A dialog can ask first whether the text may be written at all. */
+const isInDialog = (element: Element | null) => !!element?.closest('[role="dialog"], [role="alertdialog"]');
+
 function catchKey(event: KeyboardEvent): void {
   const { key, shiftKey } = event;
+  const { activeElement } = document;
   // The right Alt key writes letters such as "@" and counts as Strg and Alt together.
   const isShortcut = (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph');
-  if (isEditable(document.activeElement) || isShortcut || !isCatchingKeys()) return;
+  if (isEditable(activeElement) || isInDialog(activeElement) || isShortcut || !isCatchingKeys()) return;
   // Before any letter, Escape means the tool or a dialog.
   const isEnd = ENDING_KEYS.has(key) && (key !== 'Escape' || hasTypedLetters());
   if ([...key].length === 1 || isEnd) caught.push({ key, shiftKey });
