@@ -3,7 +3,14 @@
 import { Fragment } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { stepThroughButtons } from '../../ui/controls/lists/row-keys.ts';
-import { CHANGE_KINDS, type ChangeKind, type Passage, pageLabels, type TextChange } from './text-changes.ts';
+import {
+  CHANGE_KINDS,
+  type ChangeKind,
+  morePlacesText,
+  type Passage,
+  pageLabels,
+  type TextChange,
+} from './text-changes.ts';
 
 const MOST_LISTED = 2000;
 /** The browser lays out only the blocks in sight. */
@@ -22,13 +29,14 @@ function Marked({ type, text }: Passage) {
   return <Tag className={classes('rounded-key px-0.5', KIND_TINTS[type === 'del' ? 'removed' : 'added'])}>{text}</Tag>;
 }
 
-function ChangeText({ change: { kind, context, lead, before, after } }: { change: TextChange }) {
+function ChangeText({ change }: { change: TextChange }) {
+  const { kind, context, lead, before, after } = change;
   if (kind === 'formatted') {
     return (
       <>
         {lead && <span className="text-muted">{`… ${lead} `}</span>}
         {`„${context}“: `}
-        <span className="text-muted">{`${before} → ${after}`}</span>
+        <span className="text-muted">{`${before} → ${after}${morePlacesText(change)}`}</span>
       </>
     );
   }

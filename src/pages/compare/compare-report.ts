@@ -3,7 +3,7 @@
 import { breathe } from '../../pdf/pause.ts';
 import { ReportWriter } from '../../pdf/typesetting/report-page.ts';
 import { pluralCount } from '../../ui/formats.ts';
-import { CHANGE_KINDS, countKinds, pageLabels, type TextChange } from './text-changes.ts';
+import { CHANGE_KINDS, countKinds, morePlacesText, pageLabels, type TextChange } from './text-changes.ts';
 
 export interface CompareReport {
   /** The names of the two versions. */
@@ -58,7 +58,8 @@ export async function writeCompareReport({
         indent,
       });
     if (change.before) report.text(`Vorher: ${change.before}`, { size: 10, tone: 'bad', indent });
-    if (change.after) report.text(`Nachher: ${change.after}`, { size: 10, tone: 'ok', indent });
+    if (change.after)
+      report.text(`Nachher: ${change.after}${morePlacesText(change)}`, { size: 10, tone: 'ok', indent });
     report.gap(8);
     await breathe();
   }

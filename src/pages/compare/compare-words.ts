@@ -1,5 +1,7 @@
 /** Text as the words that are compared, and words as text again. */
 
+import { NOTE_MARK } from './note-marks.ts';
+
 /** A page, or a part of one in a single style. */
 export interface TextPiece {
   text: string;
@@ -21,9 +23,17 @@ export interface CompareOptions {
   ignorePunctuation?: boolean;
 }
 
-/** Numbers with their separators, letters and digits with apostrophes and hyphens between them, or any other single sign. */
-export const WORD_PATTERN = /\p{N}+(?:[.,:]\p{N}+)+|[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*|[^\s\p{L}\p{N}]/gu;
-const WITHOUT_PUNCTUATION = /\p{N}+(?:[.,:]\p{N}+)+|[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*/gu;
+const NUMBER = '\\p{Nd}+(?:[.,:]\\p{Nd}+)+';
+const WORD = "[\\p{L}\\p{Nd}\\p{Nl}]+(?:['’-]+[\\p{L}\\p{Nd}\\p{Nl}]+)*";
+const RAISED = `${NOTE_MARK}?\\p{No}+`;
+const OTHER_SIGN = '[^\\s\\p{L}\\p{N}]';
+
+/**
+ * Numbers with their separators, letters and digits with apostrophes and hyphens between them, raised numbers and
+ * fractions, or any other single sign.
+ */
+export const WORD_PATTERN = new RegExp([NUMBER, WORD, RAISED, OTHER_SIGN].join('|'), 'gu');
+const WITHOUT_PUNCTUATION = new RegExp([NUMBER, WORD, RAISED].join('|'), 'gu');
 
 const NO_BLANK_BEFORE = new Set('.,;:!?)]}»“%');
 const NO_BLANK_AFTER = new Set('([{„«');
@@ -47,6 +57,11 @@ export function tokenize<Piece extends TextPiece>(
 ): WordList<Piece>[] {
   const vocabulary: string[] = [];
   const numberOf = remembering((word) => vocabulary.push(word) - 1);
+  const keyOf = (word: number) => {
+    const text = vocabulary[word];
+    if (text.startsWith(NOTE_MARK)) return numberOf(NOTE_MARK);
+    return ignoreCase ? lowerOf(text) : word;
+  };
   const pattern = ignorePunctuation ? WITHOUT_PUNCTUATION : WORD_PATTERN;
   // Most lines stand in both versions.
   const wordsOf = remembering((line) => {
@@ -74,9 +89,11 @@ export function tokenize<Piece extends TextPiece>(
       pieceIndexes.fill(index, start, end);
     }
     return {
-      keys: words.map((word) => (ignoreCase ? lowerOf(vocabulary[word >> 1]) : word >> 1)),
+      keys: words.map((word) => keyOf(word >> 1)),
       textOf: (from, to) =>
-        joinWords(Array.from(words.subarray(from, to), (word) => [vocabulary[word >> 1], word % 2])),
+        joinWords(
+          Array.from(words.subarray(from, to), (word) => [vocabulary[word >> 1].replace(NOTE_MARK, ''), word % 2]),
+        ),
       pieceAt: (index) => pieces[pieceIndexes[index]],
     };
   });

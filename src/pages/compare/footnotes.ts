@@ -57,7 +57,7 @@ export function findFootnotes(items: readonly PageTextItem[]): [from: number, to
   const end = lines.findLastIndex(isSmall) + 1;
   if (end === 0 || lines.length - end > MOST_BELOW) return undefined;
   const before = lines.slice(0, end).findLastIndex((line) => !isSmall(line));
-  const start = lines.findIndex(({ text }, at) => at > before && /^\s*(?:\d{1,3}|[*†])(?![\d.,])/.test(text));
+  const start = lines.findIndex(({ text }, at) => at > before && /^\s*(?:[\d⁰¹²³⁴-⁹]{1,3}|[*†])(?![\d.,])/.test(text));
   if (before < 0 || start < 0 || start >= end) return undefined;
   if (lines[start].baseline > lines[before].baseline) return undefined;
   const letters = lines.slice(start, end).reduce((sum, { text }) => sum + text.trim().length, 0);

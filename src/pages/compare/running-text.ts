@@ -5,6 +5,8 @@
 
 import { countsPages } from '../../pdf/text/running-lines.ts';
 import type { TextPiece } from './compare-words.ts';
+import { type MarginLine, marginsToCompare, NEIGHBOURS } from './margin-lines.ts';
+import { markNotes } from './note-marks.ts';
 
 /** More lines than this hardly any header has. */
 const MOST_LINES = 6;
@@ -21,20 +23,28 @@ function edgesOf(page: Page): [top: Page, foot: Page] {
 const goesOn = (line: string, other: string | undefined, distance: number) =>
   other !== undefined && keyOf(line) === keyOf(other) && countsPages(line, other, distance);
 
-/** Left and right pages of a book have headers of their own, so the next page but one counts as well. */
-const NEIGHBOURS = [1, 2];
-
 function runningKeys(pages: readonly Page[]): string[] {
   const edges = pages.map(edgesOf);
-  return edges.flatMap((page, index) =>
-    page.flatMap((lines, edge) =>
-      NEIGHBOURS.flatMap((distance) => {
+  const pagesOf = new Map<string, Set<number>>();
+  for (const [index, page] of edges.entries()) {
+    for (const [edge, lines] of page.entries()) {
+      for (const distance of NEIGHBOURS) {
         const next = edges[index + distance]?.[edge];
         const own = lines.findIndex((line, at) => !goesOn(line, next?.[at], distance));
-        return lines.slice(0, own < 0 ? lines.length : own).map(keyOf);
-      }),
-    ),
-  );
+        for (const line of lines.slice(0, own < 0 ? lines.length : own)) {
+          const key = keyOf(line);
+          pagesOf.set(key, (pagesOf.get(key) ?? new Set()).add(index).add(index + distance));
+        }
+      }
+    }
+  }
+  const counts = new Map<string, number>();
+  for (const line of pages.flat()) {
+    const key = keyOf(line);
+    if (pagesOf.has(key)) counts.set(key, (counts.get(key) ?? 0) + 1);
+  }
+  // A sentence that a contract often repeats also ends two pages in a row. Numbers by themselves fill tables as well.
+  return [...pagesOf].flatMap(([key, { size }]) => (/\p{L}/u.test(key) && counts.get(key)! > 2 * size ? [] : key));
 }
 
 /** How many of the lines belong to a header. Each stands there once: what looks like it after that is text. */
@@ -71,18 +81,37 @@ export function withRunningTextLast(versions: readonly (readonly string[])[]): T
       return { lines: [...linesOf(before), ...linesOf(after)], notes };
     }),
   );
+  markNotes(cut.flat());
   const running = new Set(cut.flatMap((pages) => runningKeys(pages.map(({ lines }) => lines))));
-  return cut.map((pages) => {
-    const margins: string[] = [];
-    const texts = pages.map(({ lines }) => {
+  for (const page of cut.flat()) {
+    // Footers are as small as the notes above them.
+    const notes = linesOf(page.notes);
+    const own = notes.findLastIndex((line) => !running.has(keyOf(line))) + 1;
+    page.lines.push(...notes.slice(own));
+    page.notes = notes.slice(0, own).join('\n');
+  }
+  const margins: MarginLine[][] = cut.map(() => []);
+  const texts = cut.map((pages, version) => {
+    const own = pages.map(({ lines }, page) => {
       const [top, foot] = edgesOf(lines);
       const start = countRunning(top, running);
       const end = Math.max(start, lines.length - countRunning(foot, running));
-      margins.push([...lines.slice(0, start), ...lines.slice(end)].join('\n'));
+      for (const text of [...lines.slice(0, start), ...lines.slice(end)]) {
+        margins[version].push({ text, key: keyOf(text), page });
+      }
       return lines.slice(start, end).join('\n').trim();
     });
-    joinAtPageEnds(texts);
-    const parts = [texts, pages.map(({ notes }) => notes), margins];
-    return parts.flatMap((part) => part.map((text, index) => ({ text, page: index + 1 })));
+    joinAtPageEnds(own);
+    return own;
   });
+  const once = marginsToCompare(
+    margins,
+    cut.map((pages) => pages.length),
+  );
+  return cut.map((pages, version) => [
+    ...[texts[version], pages.map(({ notes }) => notes)].flatMap((part) =>
+      part.map((text, index) => ({ text, page: index + 1 })),
+    ),
+    ...once[version].map(({ text, page }) => ({ text, page: page + 1 })),
+  ]);
 }

@@ -35,7 +35,19 @@ test.each([
     {},
     [
       ['added', '', 'neu', undefined, 1, ''],
-      ['changed', '3', '4', 1, 2, 'a b¹ c d ¹Siehe Band'],
+      ['changed', '3', '4', 1, 2, '¹ c d ¹Siehe Band'],
+    ],
+  ],
+  [
+    'a footnote more, which gives the next ones other numbers, and another unit',
+    ['a¹ b² 3 m²\n\f1Siehe Band.\n2 Ebenda.\n\f'],
+    ['a¹ b c² d³ 3 m³\n\f¹ Siehe Band.\n² Neu.\n³ Ebenda.\n\f'],
+    {},
+    [
+      ['added', '', 'c', undefined, 1, 'a¹ b'],
+      ['added', '', 'd³', undefined, 1, '²'],
+      ['changed', '²', '³', 1, 1, '3 m'],
+      ['added', '', '. ² Neu', undefined, 1, '¹ Siehe Band'],
     ],
   ],
   [
@@ -43,10 +55,28 @@ test.each([
     ['Band 1\na b', 'Band 1\nc'],
     ['Band 2\na', 'Band 2\nb', 'Band 2\nc'],
     {},
-    [
-      ['changed', '1', '2', 1, 1, 'a b c Band'],
-      ['changed', '1', '2 Band 2', 2, 2, 'Band'],
-    ],
+    [['changed', '1', '2', 1, 1, 'a b c Band']],
+  ],
+  [
+    'a page more, counted on each page',
+    ['a\nSeite 1 von 2', 'b\nSeite 2 von 2'],
+    ['a\nSeite 1 von 3', 'b\nSeite 2 von 3', 'c\nSeite 3 von 3'],
+    {},
+    [['added', '', 'c', undefined, 3, 'a b']],
+  ],
+  [
+    'a sentence that a text often repeats, also at the end of two pages',
+    ['a\nEs gilt.\nb\nEs gilt.', 'c\nEs gilt.\nd\nEs gilt.', 'Es gilt.\ne\nEs gilt.\nf'],
+    ['a\nEs gilt.\nb', 'Es gilt.\nc\nEs gilt.\nd', 'Es gilt.\nEs gilt.\ne\nEs gilt.\nf'],
+    {},
+    [],
+  ],
+  [
+    'a sum at the foot of two pages, gone on one of them',
+    ['a\nSumme 100', 'b\nSumme 100', 'c'],
+    ['a\nSumme 100', 'b', 'c'],
+    {},
+    [['removed', 'Summe 100', '', 2, undefined, 'a b c Summe 100']],
   ],
   [
     'replaced',
@@ -146,6 +176,19 @@ test('neighbours with the same change of style are one change, and struck words 
   expect(struck.map(({ lead, context }) => [lead, context])).toEqual([
     ['er haftet', 'nicht'],
     [undefined, 'er haftet'],
+  ]);
+});
+
+test('a typeface that was replaced throughout is one change, and the bold amount keeps its own', () => {
+  const version = (typeface: string, look: string) =>
+    ['a', 'b', 'c', 'd', 'e'].flatMap((text, at) => [
+      { text: `${text} und`, style: typeface, page: at + 1 },
+      { text: '100', style: at === 2 ? look : 'kursiv', page: at + 1 },
+    ]);
+  const changes = findFormatChanges(version('Arial', 'mager'), version('Times', 'fett'));
+  expect(changes.map(({ context, after, morePlaces }) => [context, after, morePlaces])).toEqual([
+    ['a und', 'Times', 4],
+    ['100', 'fett', undefined],
   ]);
 });
 

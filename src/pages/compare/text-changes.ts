@@ -1,5 +1,6 @@
 /** What differs between two versions in words and in formatting, as people read it. */
 
+import { groupBy } from '../../formats/group-by.ts';
 import { pageListText } from '../../formats/list-text.ts';
 import { type CompareOptions, type TextPiece, tokenize, type WordList } from './compare-words.ts';
 import { joinDividedWords } from './divided-words.ts';
@@ -22,6 +23,8 @@ export interface TextChange {
   context: string;
   /** The words before those that were struck out, or no longer are: a contract has many a "nicht". */
   lead?: string;
+  /** How many more places changed their look in the same way, when a whole typeface was replaced. */
+  morePlaces?: number;
 }
 
 /** A piece of the running text. */
@@ -80,15 +83,47 @@ export function compareTexts(before: readonly string[], after: readonly string[]
   return { changes: listChanges(ops, a, b), passages };
 }
 
+interface FormatRun {
+  old: StyledText;
+  now: StyledText;
+  /** Words of the new version: where the equal text begins, and the run in it. */
+  since: number;
+  from: number;
+  to: number;
+  /** Other runs that it stands for. */
+  more?: number;
+}
+
+/** Up to so many places are listed each, as one wants to go there. */
+const FEW_PLACES = 3;
+/** The share of a style's words that must have got the same new one. A few always find no partner. */
+const REPLACED = 0.9;
+
+/** Whoever sets a contract in another typeface changes a thousand places, and the one bold amount would hide among them. */
+function joinReplacedStyles(runs: readonly FormatRun[], wordsIn: ReadonlyMap<string, number>): FormatRun[] {
+  const groups = groupBy(runs, ({ old, now }) => `${old.style}\n${now.style}`);
+  const joined = new Set<FormatRun>();
+  for (const group of groups.values()) {
+    const count = group.reduce((sum, { from, to }) => sum + to - from, 0);
+    if (group.length <= FEW_PLACES || count < REPLACED * wordsIn.get(group[0].old.style)!) continue;
+    group[0].more = group.length - 1;
+    for (const run of group.slice(1)) joined.add(run);
+  }
+  return runs.filter((run) => !joined.has(run));
+}
+
 export function findFormatChanges(before: readonly StyledText[], after: readonly StyledText[]): TextChange[] {
   const [oldWords, newWords] = tokenize([before, after]);
-  const runs: { old: StyledText; now: StyledText; since: number; from: number; to: number }[] = [];
+  const runs: FormatRun[] = [];
+  /** How many words of each old style are in both versions. */
+  const kept = new Map<string, number>();
   for (const { type, a, b, count } of diffWords(oldWords.keys, newWords.keys)) {
     if (type !== 'same') continue;
-    let open: (typeof runs)[number] | undefined;
+    let open: FormatRun | undefined;
     for (let index = 0; index < count; index++) {
       const old = oldWords.pieceAt(a + index);
       const now = newWords.pieceAt(b + index);
+      kept.set(old.style, (kept.get(old.style) ?? 0) + 1);
       if (old.style === now.style || !old.style || !now.style) open = undefined;
       else if (open?.old.style === old.style && open.now.style === now.style) open.to++;
       else {
@@ -98,9 +133,12 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
     }
   }
   // A struck "nicht" turns a clause around: it may not get lost among hundreds of other typefaces.
-  const isStriking = ({ old, now }: (typeof runs)[number]) => old.style.endsWith(STRUCK) !== now.style.endsWith(STRUCK);
-  const ordered = [...runs.filter(isStriking), ...runs.filter((run) => !isStriking(run))];
-  return ordered.map((run) => ({
+  const isStriking = ({ old, now }: FormatRun) => old.style.endsWith(STRUCK) !== now.style.endsWith(STRUCK);
+  const others = joinReplacedStyles(
+    runs.filter((run) => !isStriking(run)),
+    kept,
+  );
+  return [...runs.filter(isStriking), ...others].map((run) => ({
     kind: 'formatted',
     before: run.old.style,
     after: run.now.style,
@@ -108,6 +146,7 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
     pageB: run.now.page,
     context: newWords.textOf(run.from, run.to),
     lead: isStriking(run) ? newWords.textOf(Math.max(run.since, run.from - LEAD_WORDS), run.from) : undefined,
+    ...(run.more && { morePlaces: run.more }),
   }));
 }
 
@@ -115,6 +154,11 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
 export interface ReadPages {
   texts: readonly string[];
   incomplete: readonly number[];
+}
+
+/** Empty for a change in a single place. */
+export function morePlacesText({ morePlaces }: TextChange): string {
+  return morePlaces ? ` (und an ${morePlaces} weiteren Stellen)` : '';
 }
 
 /** Names the scans, which have nothing to compare word for word, and pages with unreadable words. Empty without such pages. */

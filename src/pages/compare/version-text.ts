@@ -8,6 +8,8 @@ import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-ite
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { withFieldTexts } from './field-texts.ts';
 import { findFootnotes } from './footnotes.ts';
+import { withMarginsInPlace } from './margins-in-place.ts';
+import { withRaisedNumbers } from './raised-numbers.ts';
 import { findStruckText } from './struck-text.ts';
 import { STRUCK, type StyledText } from './text-changes.ts';
 
@@ -99,7 +101,8 @@ export async function readVersionText(
   const version: VersionText = { texts: [], styled: [], incomplete: [] };
   const read = async (pageNumber: number) => {
     const page = await proxy.getPage(pageNumber);
-    const { items, isComplete } = knownTexts((await readTextContent(page)).items);
+    const { items: drawn, isComplete } = knownTexts((await readTextContent(page)).items);
+    const items = withRaisedNumbers(withMarginsInPlace(drawn));
     return { page, items, isComplete, pieces: await withFieldTexts(page, items) };
   };
   const ahead: ReturnType<typeof read>[] = [];
