@@ -22,7 +22,7 @@ test.each<[string, [number, number], number, boolean]>([
 ])('%s', async (_, size, door, differs) => {
   const found: PageDifference[] = [];
   const versions = [await plan(size, 200), await plan(size, door)] as const;
-  await comparePictures([...versions], new AbortController().signal, (difference) => found.push(difference));
+  await comparePictures([...versions], [[1, 1]], new AbortController().signal, (difference) => found.push(difference));
   expect(found.map(({ picture }) => picture !== undefined)).toEqual([differs]);
 });
 
@@ -39,6 +39,6 @@ test.each<[string, number, string, number, boolean]>([
   };
   const found: PageDifference[] = [];
   const versions = [await bill('Summe 1.284,56 EUR'), await bill(amount, aside)] as const;
-  await comparePictures([...versions], new AbortController().signal, (difference) => found.push(difference));
+  await comparePictures([...versions], [[1, 1]], new AbortController().signal, (difference) => found.push(difference));
   expect(found.map(({ picture }) => picture !== undefined)).toEqual([differs]);
 });

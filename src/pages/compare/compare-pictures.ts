@@ -5,6 +5,7 @@ import { renderGrayByScale, renderGrayByWidth } from '../../pdf/raster/gray-page
 import { encodePixels } from '../../pdf/raster/pixels.ts';
 import type { Pair } from './compare-versions.ts';
 import { hasOtherSign } from './other-sign.ts';
+import type { PagePair } from './page-pairs.ts';
 import { diffGrayImages } from './picture-diff.ts';
 
 const DIFF_RENDER_WIDTH = 640;
@@ -18,7 +19,7 @@ const NOISE = 0.0003;
 const CLOSE_LOOK = 3.2;
 
 export interface PageDifference {
-  page: number;
+  pages: PagePair;
   /** The share of pixels that differ. */
   changed: number;
   /** The version that alone has this page. */
@@ -28,23 +29,24 @@ export interface PageDifference {
 }
 
 /** How many times larger than a sheet of A4 the page is, but not less than once. */
-async function enlargement(proxy: PDFDocumentProxy, pageNumber: number): Promise<number> {
-  if (pageNumber > proxy.numPages) return 1;
+async function enlargement(proxy: PDFDocumentProxy, pageNumber?: number): Promise<number> {
+  if (!pageNumber) return 1;
   const { width, height } = (await proxy.getPage(pageNumber)).getViewport({ scale: 1 });
   return Math.max(1, Math.max(width, height) / A4_HEIGHT);
 }
 
-async function grayPage(proxy: PDFDocumentProxy, pageNumber: number, width: number) {
-  if (pageNumber > proxy.numPages) return undefined;
+async function grayPage(proxy: PDFDocumentProxy, pageNumber: number | undefined, width: number) {
+  if (!pageNumber) return undefined;
   const image = await renderGrayByWidth(proxy, pageNumber, width);
   (await proxy.getPage(pageNumber)).cleanup();
   return image;
 }
 
 /** Gives the difference of pages that look the same at first, when a sign on them is another one. */
-async function lookClosely(versions: Pair<PDFDocumentProxy>, pageNumber: number) {
+async function lookClosely(versions: Pair<PDFDocumentProxy>, pages: PagePair) {
   const [before, after] = await Promise.all(
-    versions.map(async (proxy) => {
+    versions.map(async (proxy, version) => {
+      const pageNumber = pages[version]!;
       const image = await renderGrayByScale(proxy, pageNumber, CLOSE_LOOK);
       (await proxy.getPage(pageNumber)).cleanup();
       return image;
@@ -56,24 +58,25 @@ async function lookClosely(versions: Pair<PDFDocumentProxy>, pageNumber: number)
 /** The pictures' addresses hold until the signal is aborted. */
 export async function comparePictures(
   versions: Pair<PDFDocumentProxy>,
+  pairs: readonly PagePair[],
   signal: AbortSignal,
   onPage: (difference: PageDifference) => void,
 ): Promise<void> {
-  for (let page = 1; versions.some(({ numPages }) => page <= numPages); page++) {
-    const enlargements = await Promise.all(versions.map((proxy) => enlargement(proxy, page)));
+  for (const pages of pairs) {
+    const enlargements = await Promise.all(versions.map((proxy, at) => enlargement(proxy, pages[at])));
     const factor = Math.min(LARGEST, Math.max(...enlargements));
     const drawnWidth = Math.round(factor * DIFF_RENDER_WIDTH);
-    const [before, after] = await Promise.all(versions.map((proxy) => grayPage(proxy, page, drawnWidth)));
+    const [before, after] = await Promise.all(versions.map((proxy, at) => grayPage(proxy, pages[at], drawnWidth)));
     const only = !after ? 'old' : !before ? 'new' : undefined;
     const diff = diffGrayImages(before, after);
     const changed = only ? 1 : diff.changed;
     const differs = changed * factor ** 2 > NOISE;
-    const shown = differs ? diff : diff.isSame ? undefined : await lookClosely(versions, page);
+    const shown = differs ? diff : diff.isSame ? undefined : await lookClosely(versions, pages);
     const png = shown && (await encodePixels(shown, 'image/png'));
     signal.throwIfAborted();
     const { width, height } = shown ?? diff;
     const url = png && URL.createObjectURL(new Blob([png], { type: 'image/png' }));
     if (url) signal.addEventListener('abort', () => URL.revokeObjectURL(url));
-    onPage({ page, changed, only, picture: url ? { url, width, height } : undefined });
+    onPage({ pages, changed, only, picture: url ? { url, width, height } : undefined });
   }
 }

@@ -28,7 +28,7 @@ export function CompareResult({ result, options, onJump }: CompareResultProps) {
   const [view, setView] = useState<(typeof VIEWS)[number]['value']>('list');
   const [chosenKinds, setKinds] = useState<ChangeKind[]>([]);
   if (!result) return null;
-  const { changes, passages, versions, notCompared } = result;
+  const { changes, passages, versions, pairs, notCompared } = result;
   const counts = countKinds(changes);
   // A chip that is gone couldn't be switched off.
   const kinds = chosenKinds.filter((kind) => counts.some((count) => count.kind === kind));
@@ -68,7 +68,7 @@ export function CompareResult({ result, options, onJump }: CompareResultProps) {
         <Hint>Was durchgestrichen ist oder eine andere Schrift hat, steht nur in der Liste.</Hint>
       )}
       {view === 'text' && <RunningText passages={passages} />}
-      {view === 'pages' && <PagesView versions={versions} />}
+      {view === 'pages' && <PagesView versions={versions} pairs={pairs} />}
     </>
   );
 }

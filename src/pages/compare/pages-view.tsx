@@ -12,9 +12,14 @@ import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { comparePictures, type PageDifference } from './compare-pictures.ts';
 import { COMPARE_FAILURE, type Pair } from './compare-versions.ts';
+import type { PagePair } from './page-pairs.ts';
 import type { OpenVersion } from './use-comparison.ts';
 
 const ONLY_IN = { old: 'nur in der ursprünglichen Fassung', new: 'nur in der geänderten Fassung' };
+
+function nameOf([before, after]: PagePair): string {
+  return before && after && before !== after ? `Seite ${before} alt, ${after} neu` : `Seite ${before ?? after}`;
+}
 
 function describe({ only, picture, changed }: PageDifference): string {
   if (only) return ONLY_IN[only];
@@ -24,7 +29,7 @@ function describe({ only, picture, changed }: PageDifference): string {
 }
 
 /** A press enlarges the page around that place, the next one takes that back. In between it scrolls. */
-function Picture({ url, width, height, page }: { url: string; width: number; height: number; page: number }) {
+function Picture({ url, width, height, name }: { url: string; width: number; height: number; name: string }) {
   const [isLarge, setLarge] = useState(false);
   const toggle = ({ currentTarget, clientX, clientY, detail }: MouseEvent<HTMLElement>) => {
     const frame = currentTarget.parentElement!;
@@ -38,7 +43,7 @@ function Picture({ url, width, height, page }: { url: string; width: number; hei
     <div className={classes('shadow-page', isLarge && 'max-h-[80dvh] overflow-auto')}>
       <button
         type="button"
-        aria-label={`Seite ${page} ${isLarge ? 'verkleinern' : 'vergrößern'}`}
+        aria-label={`${name} ${isLarge ? 'verkleinern' : 'vergrößern'}`}
         onClick={toggle}
         className={isLarge ? 'block w-[250%] cursor-zoom-out' : 'block w-full cursor-zoom-in'}
       >
@@ -47,7 +52,7 @@ function Picture({ url, width, height, page }: { url: string; width: number; hei
           width={width}
           height={height}
           loading="lazy"
-          alt={`Unterschiede auf Seite ${page}`}
+          alt={`Unterschiede auf ${name}`}
           className="w-full"
         />
       </button>
@@ -58,25 +63,30 @@ function Picture({ url, width, height, page }: { url: string; width: number; hei
 const PageFigure = memo(({ entry }: { entry: PageDifference }) => (
   <figure className="mx-auto w-full max-w-160">
     <figcaption className="mb-1.5 flex justify-between gap-2 text-caption text-muted">
-      <span className="font-bold text-ink">{`Seite ${entry.page}`}</span>
+      <span className="font-bold text-ink">{nameOf(entry.pages)}</span>
       {describe(entry)}
     </figcaption>
-    {entry.picture && <Picture {...entry.picture} page={entry.page} />}
+    {entry.picture && <Picture {...entry.picture} name={nameOf(entry.pages)} />}
   </figure>
 ));
 
-function ComparedPages({ versions }: { versions: Pair<OpenVersion> }) {
+interface PagesViewProps {
+  versions: Pair<OpenVersion>;
+  pairs: readonly PagePair[];
+}
+
+function ComparedPages({ versions, pairs }: PagesViewProps) {
   const [entries, setEntries] = useState<PageDifference[]>([]);
   const [onlyDifferent, setOnlyDifferent] = useState(true);
   const { loading, error } = useLoaded(
     async (signal) => {
       setEntries([]);
       const [before, after] = await Promise.all(versions.map((version) => version.openWithPictures(signal)));
-      return comparePictures([before, after], signal, (entry) => setEntries((all) => [...all, entry]));
+      return comparePictures([before, after], pairs, signal, (entry) => setEntries((all) => [...all, entry]));
     },
-    [versions],
+    [versions, pairs],
   );
-  const count = Math.max(...versions.map(({ written }) => written.numPages));
+  const count = pairs.length;
   const different = entries.filter(({ picture }) => picture);
   const verdict =
     different.length > 0
@@ -102,16 +112,16 @@ function ComparedPages({ versions }: { versions: Pair<OpenVersion> }) {
         in der geänderten.
       </Hint>
       {(onlyDifferent ? different : entries).map((entry) => (
-        <PageFigure key={entry.page} entry={entry} />
+        <PageFigure key={entry.pages.join()} entry={entry} />
       ))}
     </div>
   );
 }
 
-export function PagesView({ versions }: { versions: Pair<OpenVersion> }) {
+export function PagesView({ versions, pairs }: PagesViewProps) {
   // Their pages are drawn blank, and would all count as the same.
   if (versions.some(({ written }) => written.isPureXfa)) {
     return <EmptyState title="Dynamische XFA-Formulare lassen sich nur am Text vergleichen." />;
   }
-  return <ComparedPages versions={versions} />;
+  return <ComparedPages versions={versions} pairs={pairs} />;
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { writeCompareReport } from './compare-report.ts';
 import { tokenize } from './compare-words.ts';
+import { pairPages } from './page-pairs.ts';
 import { diffGrayImages } from './picture-diff.ts';
 import { compareTexts, findFormatChanges, pagesNotCompared, STRUCK } from './text-changes.ts';
 import { diffWords } from './word-diff.ts';
@@ -148,6 +149,25 @@ test('two wholly different texts of 10,000 words need little memory', () => {
   const before = process.resourceUsage().maxRSS;
   expect(compareTexts([numbered(10_000, 'a')], [numbered(10_000, 'b')]).changes).toHaveLength(1);
   expect(process.resourceUsage().maxRSS - before).toBeLessThan(200 * 1024);
+});
+
+test('pages are compared with those they were, also behind one that was inserted or is gone', () => {
+  const old = ['Titel 1', 'a 2', 'b 3', '', 'c 5'];
+  expect(pairPages([old, ['Titel 1', 'neu 2', 'a 3', 'anders 4', '', 'c 6']])).toEqual([
+    [1, 1],
+    [undefined, 2],
+    [2, 3],
+    [3, 4],
+    [4, 5],
+    [5, 6],
+  ]);
+  expect(pairPages([old, ['Titel 1', 'b 2', '']])).toEqual([
+    [1, 1],
+    [2, undefined],
+    [3, 2],
+    [4, 3],
+    [5, undefined],
+  ]);
 });
 
 test('of more than sixty equal words only both ends are shown', () => {

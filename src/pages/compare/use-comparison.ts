@@ -19,6 +19,7 @@ import {
   readVersions,
 } from './compare-versions.ts';
 import type { CompareOptions } from './compare-words.ts';
+import { pairPages } from './page-pairs.ts';
 import { pagesNotCompared } from './text-changes.ts';
 
 export interface VersionSource {
@@ -111,15 +112,18 @@ export function useComparison(
   useEffect(() => {
     if (failed) notify.error(COMPARE_FAILURE);
   }, [failed]);
+  const pairs = useMemo(() => texts && pairPages([texts[0].texts, texts[1].texts]), [texts]);
   const result = useMemo(() => {
-    if (!versions || !texts || !formats.value || !words.value || words.value.texts !== texts) return undefined;
+    if (!versions || !texts || !pairs || !formats.value || !words.value || words.value.texts !== texts)
+      return undefined;
     return {
       versions,
+      pairs,
       passages: words.value.passages,
       changes: [...words.value.changes, ...formats.value],
       notCompared: pagesNotCompared(...texts),
     };
-  }, [versions, texts, formats.value, words.value]);
+  }, [versions, texts, pairs, formats.value, words.value]);
   return { result, failed, progress };
 }
 
