@@ -85,6 +85,14 @@ test('an address keeps its lines, and a divided word joins when it moves', async
   expect(text).not.toContain('danken');
 });
 
+test('a copied paragraph holds its divided words whole', async () => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.mouse.click(...(await onScreen(100, 733)), { button: 'right' });
+  await page.getByRole('menuitem', { name: 'Absatz kopieren' }).click();
+  await page.getByText('Kopiert.').waitFor();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('heute die Verträge für den Bau');
+});
+
 test('a double-click while the last change is still being drawn opens the word there, with what is typed', async () => {
   const place = await onScreen(70, 779);
   await page.mouse.dblclick(...place);

@@ -17,6 +17,7 @@ import {
 import { useEffect, useState } from 'react';
 import { typingPlaceAt } from '../../forms/slots/slot-position.ts';
 import { SLOT_ACTION_LABELS } from '../../forms/slots/slot-texts.ts';
+import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { copySelection, copyText } from '../../viewer/selection/copy-text.ts';
@@ -138,7 +139,10 @@ export function PageContextMenu({
             <MenuItem icon={<PenLine />} onSelect={() => void openLineAt(documentId, hit)}>
               Text bearbeiten
             </MenuItem>
-            <MenuItem icon={<Copy />} onSelect={() => void copyText(paragraph.map((line) => line.text).join(' '))}>
+            <MenuItem
+              icon={<Copy />}
+              onSelect={() => void copyText(joinBlockLines(paragraph.map((line) => line.text)))}
+            >
               Absatz kopieren
             </MenuItem>
             <MenuSeparator />

@@ -653,16 +653,26 @@ test('a highlight without a comment tells the words that it marks', async () => 
     const page = doc.getPage(0);
     page.drawText('Die Miete steigt', { x: 20, y: 100, size: 12 });
     page.drawText('im Mai um zehn Euro.', { x: 20, y: 80, size: 12 });
+    page.drawText('Es gilt der Miet-', { x: 20, y: 60, size: 12 });
+    page.drawText('vertrag vom Mai.', { x: 20, y: 40, size: 12 });
     const lines = [
       [45, 112, 150, 112, 45, 97, 150, 97],
       [10, 92, 58, 92, 10, 77, 58, 77],
     ];
+    const divided = [
+      [10, 72, 150, 72, 10, 57, 150, 57],
+      [10, 52, 150, 52, 10, 37, 150, 37],
+    ];
+    addTextMarkupAnnotation(doc, 0, divided, 'Highlight', { color: BLUE });
     addTextMarkupAnnotation(doc, 0, lines, 'Highlight', { color: BLUE });
     addTextMarkupAnnotation(doc, 0, lines, 'Underline', { color: BLUE, contents: 'Warum?' });
   });
   const proxy = await openRenderDocument(bytes);
   const rows = writeCommentsCsv(await withMarkedWords(proxy, await listComments(proxy))).split('\r\n');
-  expect(rows.slice(1, 3).map((row) => row.split(';').at(-1))).toEqual(['„Miete steigt im Mai“', 'Warum?']);
+  const texts = rows.slice(1, 4).map((row) => row.split(';').at(-1));
+  expect(texts).toEqual(
+    expect.arrayContaining(['„Miete steigt im Mai“', 'Warum?', '„Es gilt der Mietvertrag vom Mai.“']),
+  );
   await proxy.loadingTask.destroy();
 });
 

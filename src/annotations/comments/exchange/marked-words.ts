@@ -4,6 +4,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { quadRect } from '../../../pdf/geometry/quad.ts';
 import type { Rect } from '../../../pdf/geometry/rect.ts';
 import { measuredTextItems } from '../../../pdf/text/measured-text-items.ts';
+import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
 import { indexTextItems, type PageText } from '../../../pdf/text/text-index.ts';
 import { textItemQuad } from '../../../pdf/text/text-item-quad.ts';
 import type { CommentItem } from '../comment-item.ts';
@@ -16,7 +17,7 @@ function areasOf({ quadPoints = [] }: CommentItem): Rect[] {
   );
 }
 
-/** The letters whose middle lies in one of the areas, with a blank for what lies between them. */
+/** The letters whose middle lies in one of the areas, as flowing text, with a blank for what lies between them. */
 function wordsIn({ text, spans }: PageText, areas: readonly Rect[]): string {
   let words = '';
   let end = 0;
@@ -25,11 +26,12 @@ function wordsIn({ text, spans }: PageText, areas: readonly Rect[]): string {
       const [x1, y1, x2, y2] = quadRect(textItemQuad(item, at, at + 1));
       const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
       if (!areas.some((area) => x >= area[0] && x <= area[2] && y >= area[1] && y <= area[3])) continue;
-      words += (start + at > end ? ' ' : '') + text[start + at];
+      if (start + at > end) words += text.slice(end, start + at).includes('\n') ? '\n' : ' ';
+      words += text[start + at];
       end = start + at + 1;
     }
   }
-  return words.replace(/\s+/g, ' ').trim();
+  return joinBlockLines(words.split('\n'));
 }
 
 /** The threads, with the marked words in quotation marks where a comment has no text. */
