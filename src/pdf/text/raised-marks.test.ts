@@ -41,6 +41,18 @@ test.each([
   expect(written(word, mark, rise)).toBe(expected);
 });
 
+test('the sign of a power is raised with its number where both have a font of their own', () => {
+  const item = (str: string, size: number, x: number, y: number) => ({
+    ...{ str, width: 0.5 * size * str.length, height: size, fontName: 'f' },
+    transform: [size, 0, 0, size, x, y],
+  });
+  const textOf = (rise: number) =>
+    withRaisedNumbers(withMarksInLine([item('10', 10, 50, 100), item('−', 7, 60, 100 + rise), item('4', 7, 63.5, 104)]))
+      .map(({ str }) => str)
+      .join('');
+  expect([textOf(4), textOf(0)]).toEqual(['10⁻⁴', '10−4']);
+});
+
 test('the number of a footnote stands apart from a text that begins with one', () => {
   const item = (str: string, size: number, x: number, y: number) => ({
     ...{ str, width: 0.5 * size * str.length, height: size, fontName: 'f' },

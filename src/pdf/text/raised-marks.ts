@@ -85,15 +85,26 @@ const LONGEST_RAISED_NUMBER = 5;
 const RAISED_LETTERS: Record<string, string> = { n: 'ⁿ', x: 'ˣ', k: 'ᵏ', m: 'ᵐ', t: 'ᵗ', i: 'ⁱ' };
 const POWER_BASE = /(?:^|\P{L})\p{L}$|\)$/u;
 
+const SIGN = /^[+\u2212-]\s?$/;
+
+/** TeX takes the sign of a power from another font than its number, and so each is an item of its own. */
+function isSignOfPower(sign: MarkableItem | undefined, number: MarkableItem | undefined): boolean {
+  if (!sign?.mark || !number?.mark || !SIGN.test(sign.str) || !/^\s?\d/.test(number.str)) return false;
+  return Math.abs(sign.mark.rise - number.mark.rise) < 0.1 * textSize(sign);
+}
+
 /** As plain text a raised 3 behind "7" would read as 73, so that it is written as "³". `items` have their marks in line. */
 export function withRaisedNumbers<Item extends MarkableItem>(items: readonly Item[]): Item[] {
   return items.map((item, index) => {
     const { str, mark } = item;
-    if (!mark || str.trim().length > LONGEST_RAISED_NUMBER || !/^\S/.test(str)) return item;
-    if (!/[\p{L}\p{N}\p{P}]$/u.test(items[index - 1]?.str ?? '')) return item;
+    const above = items[index - 1];
+    const isSigned = isSignOfPower(above, item);
+    if (!mark || str.trim().length > LONGEST_RAISED_NUMBER || !(isSigned || /^\S/.test(str))) return item;
+    if (!isSigned && !/[\p{L}\p{N}\p{P}]$/u.test(above?.str ?? '')) return item;
     const rise = mark.rise / textSize(item);
-    if (rise > 0.2 && RAISED_LETTERS[str.trim()] && POWER_BASE.test(items[index - 1].str))
+    if (rise > 0.2 && RAISED_LETTERS[str.trim()] && POWER_BASE.test(above.str))
       return { ...item, str: str.replace(/\p{L}/u, (letter) => RAISED_LETTERS[letter]) };
+    if (rise > 0.2 && isSignOfPower(item, items[index + 1])) return { ...item, str: raisedSign(str.trim()) };
     if (rise > 0.2) return { ...item, str: str.replace(/[+\u2212-](?=\d)|\d/g, raisedSign) };
     return rise < -0.1 ? { ...item, str: str.replace(/\d/g, loweredSign) } : item;
   });
