@@ -343,6 +343,19 @@ test('a line that the end of a page cut goes on behind the footnotes, also that 
     expect(await shown(...pages(FULL, own))).toEqual([...whole(`p ${FULL}`), `p ${own}`]);
 });
 
+test('a sentence goes on behind footnotes as large as the text, and below a figure at the top of the next page', async () => {
+  const rest = '148). Das gilt auch für den Keller und für den Hof.';
+  const note = row(40, '12 Siehe Band 3, Seite 103.');
+  const above = page(row(700, `${FULL}.¹²`), row(688, FULL), note);
+  const whole = [`p ${FULL}.¹² ${FULL} ${rest}`, 'p 12 Siehe Band 3, Seite 103.'];
+  expect(await shown(above, page(row(700, rest)))).toEqual(whole);
+  const figure = [row(700, 'Mittelwert'), row(660, 'Abbildung 2.1: Regen im Jahr 2022')];
+  const below = await shown(above, page(...figure, row(620, rest)));
+  expect(below).toEqual([...whole, 'p Mittelwert', 'p Abbildung 2.1: Regen im Jahr 2022']);
+  // What has no caption is no figure that floats.
+  expect(await shown(above, page(row(700, 'Mittelwert'), row(620, rest)))).toContain(`p ${rest}`);
+});
+
 test('an item goes on behind the end of a page also where a sentence ends there with a full line', async () => {
   const end = `${FULL}.`;
   const item = [row(700, `(1) ${FULL}`), row(688, end, { left: 70 })];

@@ -488,20 +488,50 @@ function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boo
   return isText && wordCount(last) > 3 && !endsEarly(last, next, edge) && !isItemStart(next, last, edge);
 }
 
-/** A sentence that goes on behind the end of a page or column, where footnotes may stand between its halves. */
+const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
+const RAISED_NUMBER = /[⁰¹²³⁴-⁹]+/g;
+
+/** Footnotes can be as large as the text. They end a column, and their numbers stand raised above them. */
+function notesBelow(column: readonly Part[]): ReadonlySet<Part> {
+  const raised = new Set(
+    column
+      .filter(isText)
+      .flat()
+      .flatMap(({ text }) => text.match(RAISED_NUMBER) ?? [])
+      .map((digits) => Number(Array.from(digits, (digit) => RAISED_DIGITS.indexOf(digit)).join(''))),
+  );
+  const isNote = (part: Part) => isText(part) && raised.has(Number(NOTE_START.exec(part[0].text)?.[1]));
+  return new Set(column.slice(column.findLastIndex((part) => !isNote(part)) + 1));
+}
+
+const isCaption = (part: Part) => isText(part) && CAPTION.test(part[0].text);
+const isLabelInFigure = (part: Part) =>
+  isText(part) && part.length === 1 && wordCount(part[0]) <= 3 && !SENTENCE_END.test(part[0].text);
+
+/** Where a column's text begins: typesetting programs move tables and figures to the top of a page, above its text. */
+function startBelowFigures(column: readonly Part[]): number {
+  const start = column.findIndex((part) => isText(part) && !isCaption(part) && !isLabelInFigure(part));
+  return column.slice(0, start).some((part) => !isText(part) || isCaption(part)) ? start : 0;
+}
+
+/** A sentence that goes on behind the end of a page or column, where footnotes and figures may stand between its halves. */
 function joinAcross(columns: readonly Part[][], size: number): Part[] {
   const joined: Part[] = [];
   const edges = new Map<Part, number>();
+  const notes = new Set<Part>();
   for (const column of columns) {
-    const [first, ...rest] = column;
     const edge = rightEdge(column.filter(isText).flat());
     for (const part of column) edges.set(part, edge);
-    const last = joined.findLast((part) => !isText(part) || !isFootnote(part, size));
-    if (first && last && isText(first) && isText(last) && isCut(last, first, edges.get(last)!)) {
-      last.push(...first);
+    const last = joined.findLast((part) => !isText(part) || !(isFootnote(part, size) || notes.has(part)));
+    const start = startBelowFigures(column);
+    const next = column[start];
+    const isOpen = last && isText(last) && (start === 0 || !SENTENCE_END.test(last.at(-1)!.text));
+    if (isOpen && next && isText(next) && isCut(last, next, edges.get(last)!)) {
+      last.push(...next);
       edges.set(last, edge);
-    } else if (first) joined.push(first);
-    joined.push(...rest);
+      joined.push(...column.toSpliced(start, 1));
+    } else joined.push(...column);
+    for (const note of notesBelow(column)) notes.add(note);
   }
   return joined;
 }
