@@ -127,6 +127,9 @@ function hasInputs({ inputs, needsAll }: PreparedCalculation, exists: (name: str
   return inputs.length === 0 || (needsAll ? inputs.every(exists) : inputs.some(exists));
 }
 
+/** "28.10.2026", "2026-10-28" or "16:30": taken for 0, a day of receipt plus 14 would make "14" the deadline. */
+const DAY_OR_TIME = /^\s*(?:\d{1,2}\.\s?\d{1,2}\.\s?(?:\d{4}|\d\d)?|\d{4}-\d\d-\d\d|\d{1,2}:\d\d(?:\s*Uhr)?)\s*$/;
+
 export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
   const lookup = (name: string) => {
     if (!form.exists(name)) return 0;
@@ -141,7 +144,8 @@ export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
       form.setShown(name, showWhen.value === null ? held !== '' && held !== 'Off' : held === showWhen.value);
     }
     if (!calculation || !hasInputs(calculation, form.exists) || !form.isText(name)) continue;
-    const value = numberToValue(calculation.compute(lookup));
+    const read = (input: string) => (DAY_OR_TIME.test(form.value(input)) ? Number.NaN : lookup(input));
+    const value = numberToValue(calculation.compute(calculation.needsAll ? read : lookup));
     if (value !== form.value(name)) form.setValue(name, value);
   }
 }

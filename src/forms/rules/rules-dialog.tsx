@@ -21,6 +21,7 @@ import { orderRules } from './apply-rules.ts';
 import { AGGREGATE_LABELS, CHECK_LABELS, type FieldRules } from './field-rules.ts';
 import {
   appendToFormula,
+  calculatedDates,
   draftToRules,
   formulaProblem,
   parseBound,
@@ -221,6 +222,7 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
       : undefined;
   const names = useMemo(() => new Set(fields.map(({ name }) => name)), [fields]);
   const uncounted = isText && rules.calculation ? uncountedEntries(rules.calculation, withValues) : [];
+  const dates = isText && rules.calculation ? calculatedDates(rules.calculation, withValues) : [];
   const isCircle = !orderRules(new Map(logic).set(field.name, rules), names);
   const isIncomplete =
     (isText && draft.calculation === 'aggregate' && draft.fields.length === 0) ||
@@ -259,6 +261,11 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
       )}
       {uncounted.length > 0 && (
         <Hint>Zählt als 0, weil darin kein eindeutiger Betrag steht: {listWithMore(uncounted)}.</Hint>
+      )}
+      {dates.length > 0 && (
+        <Hint>
+          Mit einem Datum lässt sich nicht rechnen: {listWithMore(dates.map((one) => `„${fieldTitle(one)}“`))}.
+        </Hint>
       )}
       <ErrorLine>
         {isCircle && 'So hinge die Berechnung im Kreis: Ein Feld würde sich über andere aus sich selbst berechnen.'}

@@ -90,3 +90,9 @@ export function uncountedEntries(calculation: Calculation, fields: readonly Fiel
     .filter((entry) => entryAmount(entry) === undefined)
     .map((entry) => `„${entry}“`);
 }
+
+/** The fields for dates that the calculation reads. Numbers are all it knows. */
+export function calculatedDates(calculation: Calculation, fields: readonly FieldInfo[]): FieldInfo[] {
+  const inputs = new Set(prepareCalculation(calculation)?.inputs);
+  return fields.filter(({ name, kind }) => kind === 'Datum' && inputs.has(name));
+}
