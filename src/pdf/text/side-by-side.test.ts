@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PlacedLine } from './placed-lines.ts';
-import { areUneven } from './side-by-side.ts';
+import { areUneven, areWrittenApart } from './side-by-side.ts';
 import type { TextLine } from './text-lines.ts';
 
 const placed = (baseline: number, ...texts: [text: string, left: number][]): PlacedLine[] =>
@@ -21,4 +21,22 @@ test('an invoice whose dates and totals stand on heights of their own is one tab
   expect(areUneven(left, right)).toBe(false);
   // Without the items, they would be two columns.
   expect(areUneven(left, [...facts, ...facts.map((line) => ({ ...line, baseline: line.baseline - 133 }))])).toBe(true);
+});
+
+test('prices that text recognition reads after all names of their table are no column of their own', () => {
+  const heights = [740, 700, 660, 620, 580];
+  let written = 0;
+  const cell = (row: number, left: number, text: string): PlacedLine => {
+    const line = { text, size: 10, items: [written++] } as unknown as TextLine;
+    return { line, left, right: left + 5 * text.length, baseline: heights[row] };
+  };
+  const column = (left: number, ...texts: string[]) => texts.map((text, row) => cell(row, left, text));
+  const names = [
+    ...column(160, 'Bezeichnung', 'Ziegel', 'Rinne', 'Gaube', 'Summe'),
+    ...[0, 1, 2, 3].flatMap((row) => [cell(row, 270, row ? '8' : 'Menge'), cell(row, 310, row ? 'm²' : 'Einh.')]),
+  ];
+  const prices = () => column(450, 'Gesamt', '317,50 €', '-150,00 €', '(368,00 €)', '747,75 €');
+  expect(areWrittenApart(names, [...column(390, 'EP', '31,00 €', '150,00 €', '46,00 €'), ...prices()])).toBe(false);
+  // With names of their own, they are another table.
+  expect(areWrittenApart(names, [...column(390, 'Raum', 'Bad', 'Küche', 'Flur', 'Keller'), ...prices()])).toBe(true);
 });

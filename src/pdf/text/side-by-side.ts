@@ -148,6 +148,9 @@ const isFigures = ({ line }: PlacedLine) => /^\P{L}*\d\P{L}*$/u.test(line.text);
 const holdsNumberRows = (side: readonly PlacedLine[]) =>
   inRows(side).filter((row) => row.slice(1).some(isFigures)).length >= FEWEST_NUMBER_ROWS;
 
+/** In sizes of the text, for the cells of a row. */
+const OFF_HEIGHT = 0.2;
+
 /** In sizes of the text. The names of a table's columns are hardly larger than its cells. */
 const LEAST_HEADING_SIZE = 1.15;
 
@@ -155,6 +158,22 @@ const LEAST_HEADING_SIZE = 1.15;
 function areHeaded(side: readonly PlacedLine[], textSize: number): boolean {
   const isHeading = ({ line }: PlacedLine) => line.size >= LEAST_HEADING_SIZE * textSize && /\p{L}{3}/u.test(line.text);
   return strips(side).every((column) => inRows(column)[0].some(isHeading));
+}
+
+/** Years and counts can be a table of their own. */
+const isAmount = (cell: PlacedLine) => isFigures(cell) && /\d[.,]\d\d\D*$/.test(cell.line.text);
+
+/**
+ * Whether the right side holds only amounts below the names of its columns, each on the height of a text on the left.
+ * Text recognition reads the columns of a table one after another, too.
+ */
+function areAmountsOfTexts(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
+  const rows = inRows(right).slice(1);
+  const isBesideText = ([{ baseline, line }]: readonly PlacedLine[]) =>
+    left.some(
+      (text) => Math.abs(text.baseline - baseline) < OFF_HEIGHT * line.size && /\p{L}{2}/u.test(text.line.text),
+    );
+  return rows.length >= FEWEST_NUMBER_ROWS && rows.flat().every(isAmount) && rows.every(isBesideText);
 }
 
 /**
@@ -166,6 +185,7 @@ export function areWrittenApart(left: readonly PlacedLine[], right: readonly Pla
     .map((side) => side.flatMap(({ line }) => line.items))
     .sort((a, b) => Math.min(...a) - Math.min(...b));
   if (first.length === 0 || second.length === 0 || Math.max(...first) > Math.min(...second)) return false;
+  if (areAmountsOfTexts(left, right)) return false;
   // The columns of a single table can be written one after another, too; then no further names begin on the right.
   const areOfTable = [left, right].every((side) => holdsNumberRows(side) && isWrittenInColumns(side));
   const [next] = areOfTable ? columnsOfRows(right) : [];
