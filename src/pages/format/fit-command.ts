@@ -8,6 +8,7 @@ import { listWithMore } from '../../formats/list-text.ts';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { resampleImage } from '../compress/resample-image.ts';
+import { bleedNote } from './bleed-note.ts';
 import { fitToPaper, PAPER_SIZES } from './fit-to-paper.ts';
 import { picturesNote } from './outside/pictures-note.ts';
 
@@ -45,8 +46,10 @@ export async function fitPages(
   let notes: (string | undefined)[] = [];
   const done = await editDocument(documentId, `Auf ${paper} bringen`, async (doc) => {
     const scale = scaleInUse(documentId, doc);
+    const bleed = bleedNote(pageIndices.map((index) => doc.getPage(index)));
     const fitted = await fitToPaper(doc, pageIndices, PAPER_SIZES[paper], resampleImage);
     notes = [
+      bleed,
       scale && scaleNote(scale, fitted.printed),
       totalsNote(fitted.totals),
       picturesNote(fitted.wholePictures),

@@ -3,8 +3,9 @@
 import { type PDFDocument, PDFName, type PDFPage } from '@cantoo/pdf-lib';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { cropRect, intersection, shortSide } from '../../pdf/geometry/crop-rect.ts';
-import type { Rect } from '../../pdf/geometry/rect.ts';
+import { normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
+import { numberArray, pdfName } from '../../pdf/objects/dict-entries.ts';
 
 /** In points, each for the side as it is seen. */
 export interface CropMargins {
@@ -28,7 +29,17 @@ export function visibleSize(page: PDFPage): [width: number, height: number] {
   return quarterTurns(page) % 2 ? [y2 - y1, x2 - x1] : [x2 - x1, y2 - y1];
 }
 
-const setCropRect = (page: PDFPage, box: Rect) => page.node.set(PDFName.CropBox, page.doc.context.obj(box));
+/** Print shops cut the paper along these boxes, and would bring back what was cropped away. */
+function setCropRect({ node, doc }: PDFPage, box: Rect): void {
+  node.set(PDFName.CropBox, doc.context.obj(box));
+  for (const key of ['TrimBox', 'ArtBox'].map(pdfName)) {
+    const numbers = numberArray(node.lookup(key), 4);
+    if (!numbers) continue;
+    const left = intersection(normalizeRect(numbers), box);
+    if (shortSide(left) > 0) node.set(key, doc.context.obj(left));
+    else node.delete(key);
+  }
+}
 
 /** Leaves the page alone when too little of it would be left. */
 export function cropToBox(doc: PDFDocument, pageIndex: number, box: Rect): void {

@@ -17,6 +17,7 @@ import { dictAt, dictsAt, entryAt, numberArray, numberAt } from '../../pdf/objec
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { loadPageSource } from '../operations/insert-pages.ts';
 import { bookmark, numberedPages, reopened } from '../pages-fixture.ts';
+import { bleedNote } from './bleed-note.ts';
 import { fitToPaper } from './fit-to-paper.ts';
 import { cropByMargins, cropToBox, parseMargins } from './page-boxes.ts';
 import { findContentBox, isWritten } from './page-ink.ts';
@@ -32,6 +33,26 @@ test.each([
   doc.getPage(0).setRotation(degrees(turn));
   cropByMargins(doc, [0], { top: 1, right: 2, bottom: 3, left: 4 });
   expect(cropRect(doc.getPage(0))).toEqual(box);
+});
+
+test('a print shop cuts along the crop where that lies inside the trim box, and keeps the bleed that is only hidden', async () => {
+  const doc = await numberedPages(2);
+  for (const { node } of doc.getPages()) node.set(PDFName.of('TrimBox'), doc.context.obj([10, 10, 190, 290]));
+  cropByMargins(doc, [0], { top: 100, right: 0, bottom: 0, left: 5 });
+  cropToBox(doc, 1, [10, 10, 190, 290]);
+  expect(doc.getPages().map(({ node }) => numberArray(entryAt(node, 'TrimBox'), 4))).toEqual([
+    [10, 10, 190, 200],
+    [10, 10, 190, 290],
+  ]);
+});
+
+test.each([
+  [[10, 10, 190, 290], true],
+  [[0, 0.4, 200, 300], false],
+])('pages with the trim box %j say whether bleed comes onto the paper', async (trim, says) => {
+  const doc = await numberedPages(1);
+  doc.getPage(0).node.set(PDFName.of('TrimBox'), doc.context.obj(trim));
+  expect(bleedNote(doc.getPages()) !== undefined).toBe(says);
 });
 
 test('half an inch of a page stays', async () => {

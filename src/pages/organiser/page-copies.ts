@@ -12,6 +12,7 @@ import { commitAnnotations, currentBytes } from '../../workspace/documents/edit-
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { resampleImage } from '../compress/resample-image.ts';
 import { extractNotes, insertionNote, pastingNote, printLayoutNote } from '../copy-notes.ts';
+import { bleedNote } from '../format/bleed-note.ts';
 import { picturesNote } from '../format/outside/pictures-note.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
@@ -126,7 +127,7 @@ export async function openPrintLayout(
     runReadingTask(documentId, 'Drucklayout', async (record, { signal }) => {
       const { doc } = await loadPageSource(await currentBytes(record), record.password);
       // On the sheets the marks are drawings, which can't be applied any more.
-      const notes = [markedNote(doc.getPages()), printLayoutNote(doc)];
+      const notes = [markedNote(doc.getPages()), printLayoutNote(doc), bleedNote(doc.getPages())];
       const onWhole = (pictures: number) => notes.push(picturesNote(pictures) ?? '');
       const bytes = await make(doc, { resample: resampleImage, onWhole });
       const name = `${stripExtension(record.name)} (${suffix}).pdf`;
