@@ -6,8 +6,8 @@ import { asRaised } from './raised-numbers.ts';
 export const NOTE_MARK = '\u0002';
 
 const START = /^\s*([\d⁰¹²³⁴-⁹]{1,3})(?![\d.,])/gm;
-/** Raised numbers, but not those of units such as m². */
-const IN_TEXT = /(?<!(?:^|[^\p{L}])[cdkm]?m)[⁰¹²³⁴-⁹]+/gu;
+/** Raised numbers behind words and punctuation, but not those that count themselves, as in 10³, x² and km². */
+const IN_TEXT = /(?<=\p{L}{2}|[^\p{L}\p{N}\s])(?<![cdkm]m)[⁰¹²³⁴-⁹]+/gu;
 
 interface PageWithNotes {
   lines: string[];

@@ -41,13 +41,13 @@ test.each([
   ],
   [
     'a footnote more, which gives the next ones other numbers, and another unit',
-    ['a¹ b² 3 m²\n\f1Siehe Band.\n2 Ebenda.\n\f'],
-    ['a¹ b c² d³ 3 m³\n\f¹ Siehe Band.\n² Neu.\n³ Ebenda.\n\f'],
+    ['ab.¹ bc² 10² km²\n\f1Siehe Band.\n2 Ebenda.\n\f'],
+    ['ab.¹ bc² neu.³ 10³ km³\n\f¹ Siehe Band.\n² Neu.\n³ Ebenda.\n\f'],
     {},
     [
-      ['added', '', 'c', undefined, 1, 'a¹ b'],
-      ['added', '', 'd³', undefined, 1, '²'],
-      ['changed', '²', '³', 1, 1, '3 m'],
+      ['added', '', 'neu.³', undefined, 1, 'ab.¹ bc²'],
+      ['changed', '²', '³', 1, 1, '10'],
+      ['changed', '²', '³', 1, 1, 'km'],
       ['added', '', '. ² Neu', undefined, 1, '¹ Siehe Band'],
     ],
   ],
