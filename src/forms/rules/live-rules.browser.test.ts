@@ -56,6 +56,10 @@ test('totals and visibility follow what is typed, and reach the saved file', asy
   await userEvent.click(input('Summe'));
   await userEvent.click(input('Art', 1));
   expect([input('Summe').value, isVisible('Grund')]).toEqual(['4,50', false]);
+  // The person sees "Umzug" no longer, but whoever gets the form can read it.
+  await until(() =>
+    toastStore.getState().toasts.some(({ text }) => text.startsWith('Ausgeblendet, aber noch im Formular: Grund.')),
+  );
 
   const bytes = await currentBytes(doc);
   const saved = await loadPdf(bytes);

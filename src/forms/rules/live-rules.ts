@@ -2,12 +2,13 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect } from 'react';
-import { notifyFault } from '../../ui/notify.ts';
+import { notify, notifyFault } from '../../ui/notify.ts';
 import { freedStore, lockedWidgetsOf } from '../../validation/locked-fields/freed-documents.ts';
 import { getViewer, type ViewerEntry } from '../../viewer/registry.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
+import { listFieldNames } from '../fields/field-names.ts';
 import { reportOutdated, reportUncalculated } from './foreign-calculations.ts';
 import { FieldRulesEngine, type InputStorage } from './rules-engine.ts';
 import './live-rules.css';
@@ -36,6 +37,9 @@ const toldOpen = new Map<string, string>();
 /** By document, the totals that a signature keeps as they were, as the person was told last. */
 const toldLocked = new Map<string, string>();
 
+/** By document, the fields that were hidden with their entries when the person was last told, or when it was opened. */
+const knownHidden = new Map<string, string[]>();
+
 /** Documents that have been looked through for results that another program left as they were. */
 const lookedThrough = new Set<string>();
 
@@ -53,6 +57,13 @@ function markChecked(documentId: string, element: FormElement, message: string |
     element.ariaInvalid = null;
     element.removeAttribute('title');
   }
+}
+
+function reportHidden(names: readonly string[]): void {
+  if (names.length === 0) return;
+  notify.info(
+    `Ausgeblendet, aber noch im Formular: ${listFieldNames(names)}. Soll der Eintrag nicht mitgehen, blende das Feld wieder ein und leere es.`,
+  );
 }
 
 const EMPTIED = 'Das ist ein Pflichtfeld. Es ist jetzt leer.';
@@ -110,6 +121,13 @@ function attachFieldRules(
     reportUncalculated(names, true);
   };
 
+  const tellHidden = (engine: FieldRulesEngine) => {
+    const names = engine.hiddenEntries(storage);
+    const known = knownHidden.get(documentId) ?? [];
+    knownHidden.set(documentId, names);
+    reportHidden(names.filter((name) => !known.includes(name)));
+  };
+
   /** Not those that were empty from the start: whoever passes them may still come back. */
   const emptied = new WeakSet<FormElement>();
   const onChange = (event: Event) => {
@@ -123,6 +141,7 @@ function attachFieldRules(
       if (event.type !== 'input') {
         run(engine);
         tellLocked(engine);
+        tellHidden(engine);
         return warn(engine, name);
       }
       engine.takeTyped(storage, name, value);
@@ -163,6 +182,7 @@ function attachFieldRules(
     if (engine.takeEarlier(storage)) run(engine);
     if (lookedThrough.has(documentId)) return;
     lookedThrough.add(documentId);
+    knownHidden.set(documentId, engine.hiddenEntries(storage));
     reportUncalculated(engine.uncalculated(storage, false));
     tellLocked(engine);
   });

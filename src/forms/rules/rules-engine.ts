@@ -299,6 +299,16 @@ export class FieldRulesEngine {
     return `„${value}“ zählt in der Berechnung als 0, weil darin kein eindeutiger Betrag steht.`;
   }
 
+  /** The fields that a rule hides although something is entered in them. The saved form still holds it. */
+  hiddenEntries(storage: InputStorage): string[] {
+    const hidden = this.steps.filter(({ name, showWhen, calculation }) => {
+      if (!showWhen || calculation) return false;
+      const value = this.value(storage, name);
+      return value.trim() && value !== 'Off' && this.fields.get(name)!.widgets.every((one) => isHidden(storage, one));
+    });
+    return hidden.map(({ name }) => name);
+  }
+
   /** The fields whose stored result doesn't fit the other entries: those that a signature locks, or all others. */
   uncalculated(storage: InputStorage, locked: boolean): string[] {
     const names = uncalculated(this.calculable(storage, this.steps), {
