@@ -1,116 +1,12 @@
-/**
- * Spreadsheets and word processors set the cells of a table without borders as close together as words. They draw each
- * cell by itself, though, and in rows below each other the cells begin or end in the same places.
- */
+/** Parts the items of a page where the cells of a table without borders do, which can stand as close as words. */
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { drawnRows, type Seam, tablesOfRows } from '../../pdf/text/tables/drawn-rows.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
 
-/** The room between two pieces of text that were drawn one after the other. */
-type Seam = [from: number, to: number];
-
-interface Row {
-  y: number;
-  /** The baseline of its last line, where a cell takes several. */
-  bottom: number;
-  size: number;
-  seams: Seam[];
-  /** What stands between them. */
-  cells: [left: number, right: number][];
-}
-
-/** In text sizes. */
-const LEAST_GAP = 0.1;
-const WIDEST_PITCH = 2.2;
 /** In points. */
 const OFF_PLACE = 0.5;
-/** Of the seams of a row: words that are drawn one by one stand below each other only by chance. */
-const LEAST_SHARE = 0.6;
-const FEWEST_ROWS = 3;
-const MOST_NAME_ROWS = 2;
-
-function rowsOf(runs: readonly TextRun[]): Row[] {
-  const rows: TextRun[][] = [];
-  const level = runs.filter(({ dir, glyphs }) => dir[0] > 0.999 && glyphs > 0);
-  for (const run of level.sort((a, b) => b.origin[1] - a.origin[1])) {
-    const last = rows.at(-1)?.[0];
-    if (last && last.origin[1] - run.origin[1] < 0.3 * last.userSize) rows.at(-1)!.push(run);
-    else rows.push([run]);
-  }
-  const found = rows.map((row): Row => {
-    const [{ origin, userSize: size }] = row;
-    const seams: Seam[] = [];
-    row.sort((a, b) => a.origin[0] - b.origin[0]);
-    for (const [index, next] of row.slice(1).entries()) {
-      const seam: Seam = [row[index].end[0], next.origin[0]];
-      if (seam[1] - seam[0] > LEAST_GAP * size) seams.push(seam);
-    }
-    const starts = [row[0].origin[0], ...seams.map(([, to]) => to)];
-    const ends = [...seams.map(([from]) => from), row[row.length - 1].end[0]];
-    return { y: origin[1], bottom: origin[1], size, seams, cells: starts.map((start, index) => [start, ends[index]]) };
-  });
-  return found.reduce<Row[]>((whole, row) => {
-    const above = whole.at(-1);
-    if (above && goesOn(above, row)) above.bottom = row.y;
-    else whole.push(row);
-    return whole;
-  }, []);
-}
-
-const isBelow = (above: Row, row: Row) =>
-  above.bottom - row.y < WIDEST_PITCH * above.size && Math.abs(above.size - row.size) < 0.1 * above.size;
-
-/** Whether a row is only a further line of one of the cells above. */
-const goesOn = (above: Row, row: Row) =>
-  row.seams.length === 0 &&
-  above.seams.length > 0 &&
-  isBelow(above, row) &&
-  above.cells.some(([left]) => Math.abs(left - row.cells[0][0]) < OFF_PLACE);
-
-const sharedSeams = (row: Row, other: Row) =>
-  row.seams.filter((seam) => other.seams.some((same) => seam.some((x, side) => Math.abs(x - same[side]) < OFF_PLACE)));
-
-/** Whether each cell begins, ends or has its middle where the one above does. */
-const areCellsInLine = (above: Row, row: Row) =>
-  above.cells.length === row.cells.length &&
-  row.cells.every(([from, to], column) => {
-    const [left, right] = above.cells[column];
-    return [from - left, to - right, (from + to - left - right) / 2].some((off) => Math.abs(off) < OFF_PLACE);
-  });
-
-function areAlike(above: Row, row: Row): boolean {
-  const most = Math.max(above.seams.length, row.seams.length);
-  const shared = sharedSeams(row, above).length;
-  return isBelow(above, row) && shared > 0 && (shared >= LEAST_SHARE * most || areCellsInLine(above, row));
-}
-
-/** The rows of tables with the seams between their cells. */
-function rowsOfTables(rows: readonly Row[]): Row[] {
-  const groups: Row[][] = [];
-  for (const [index, row] of rows.entries()) {
-    if (index > 0 && areAlike(rows[index - 1], row)) groups.at(-1)!.push(row);
-    else groups.push([row]);
-  }
-  return groups.flatMap((group, index) => {
-    if (group.length < FEWEST_ROWS) return [];
-    const [first] = group;
-    const isEven = group.every(({ seams }) => seams.length === first.seams.length);
-    const parted = group.map((row, at) => {
-      const beside = [group[at - 1], group[at + 1]].filter((other) => other !== undefined);
-      const shared = new Set(beside.flatMap((other) => sharedSeams(row, other)));
-      return isEven ? row : { ...row, seams: row.seams.filter((seam) => shared.has(seam)) };
-    });
-    // The names of the columns are often set in another way than what stands below them, and some reach over several.
-    const names: Row[] = [];
-    for (const row of groups.slice(0, index).flat().slice(-MOST_NAME_ROWS).reverse()) {
-      if (!isBelow(row, names[0] ?? first) || row.seams.length > first.seams.length) break;
-      const isWhole = row.seams.length === first.seams.length;
-      names.unshift({ ...row, seams: isWhole ? row.seams : sharedSeams(row, first) });
-    }
-    return [...names, ...parted];
-  });
-}
 
 /** Dots belong to the text from which they lead to the next cell, and a sign such as "€" to the number before it. */
 const BELONGS_BEFORE = /^\s*(?:[.…·_]{2}|(?:€|%|EUR|CHF)\s*$)/;
@@ -145,7 +41,7 @@ export interface CellItems {
 
 /** Gives a function that parts items where the cells of a table do. */
 export function closeCells(runs: readonly TextRun[]): (items: readonly PageTextItem[]) => CellItems {
-  const rows = rowsOfTables(rowsOf(runs));
+  const rows = tablesOfRows(drawnRows(runs)).flat();
   return (items) => {
     const starts = new Set<PageTextItem>();
     const parted = items.flatMap((item) => {

@@ -55,3 +55,17 @@ test('a first letter that is drawn within its own place stays in its word', asyn
   const text = new TextDecoder().decode(await bytesOf(blob));
   for (const words of ['Ein Absatz', 'Der Text dazu', 'Ende']) expect(text).toContain(words);
 });
+
+test('columns of a printed list stay apart where hardly more than a blank stands between them', async () => {
+  const row = (cells: string[], y: number) =>
+    cells.map((text, column) => textAt(text, [60, 111, 150, 212][column], y)).join('');
+  const rows = [
+    ['HKV-001', 'Bad', '31.12.2023', 'kumuliert'],
+    ['HKV-002', 'Flur', '30.11.2023', 'Stichtag'],
+    ['HKV-003', 'Keller', '15.10.2023', 'kumuliert'],
+    ['HKV-004', 'Bad', '01.12.2023', 'Stichtag'],
+  ];
+  const bytes = await pdfOf([{ content: rows.map((cells, index) => row(cells, 730 - 15 * index)).join('') }]);
+  const { blob } = await exportPages({ bytes, baseName: 'Ablesung', pageNumbers: [1] }, 'html');
+  expect(cellsOf(new TextDecoder().decode(await bytesOf(blob)))).toEqual(rows);
+});

@@ -12,11 +12,14 @@ import { readPageScene, type Setting } from '../../pdf/content/page-scene.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { textsOfCloseColumns } from './close-columns.ts';
 import { type ChangedRun, linesOfLowCells } from './low-cells.ts';
 
 /** In text sizes. */
 const TOUCHING = 0.9;
 const COLUMN_GAP = 1;
+/** Between the cells of a spreadsheet. */
+const SEAM = 0.2;
 /** In points. */
 const SAME_PLACE = 0.6;
 /** No text is set closer: what is left of one would be a few strokes. */
@@ -51,6 +54,9 @@ function textsOfFullCells(runs: readonly TextRun[], clipOf: (run: TextRun) => Re
   return touching.filter(({ next }) => starts.some((start) => Math.abs(start - next.origin[0]) < SAME_PLACE));
 }
 
+const seenEnd = ({ run, next }: CellText, clip: Rect | undefined) =>
+  Math.min(run.end[0], next.origin[0] - SEAM * run.userSize, clip?.[2] ?? Infinity);
+
 function narrowed({ run, next }: CellText): ChangedRun {
   const room = next.origin[0] - COLUMN_GAP * run.userSize - run.origin[0];
   const share = Math.min(1, Math.max(NARROWEST, room / (run.end[0] - run.origin[0])));
@@ -63,19 +69,25 @@ const WIDEST_CELL = 0.6;
 /** In points. */
 const HIGHEST_ROW = 80;
 
-function partCells(doc: PDFDocument, page: PDFPage): boolean {
+function partCells(doc: PDFDocument, page: PDFPage, keepsLook: boolean): boolean {
   const { settings } = readPageScene(parseContentOps(readPageContent(doc, page)));
   const isCell = ({ clip }: Setting) =>
     clip && (clip[2] - clip[0] < WIDEST_CELL * page.getWidth() || clip[3] - clip[1] < HIGHEST_ROW);
+  const hasCells = [...settings.values()].some(isCell);
   // Most pages have none, and needn't wait for the widths of their letters.
-  if (![...settings.values()].some(isCell)) return false;
+  if (keepsLook && !hasCells) return false;
   const { content, ops, runs } = readPageRuns(doc, page);
   const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
   const clipOf = ({ index }: TextRun) => settings.get(index)?.clip;
-  const low = linesOfLowCells(level, clipOf);
+  const low = hasCells ? linesOfLowCells(level, clipOf) : [];
   const isMoved = new Set(low.map(({ run }) => run));
   const rest = level.filter((run) => !isMoved.has(run));
-  const edits = [...low, ...textsOfFullCells(rest, clipOf).map(narrowed)].flatMap(({ run, before, after }) => {
+  const full = hasCells ? textsOfFullCells(rest, clipOf) : [];
+  const seenEnds = new Map(full.map((cell) => [cell.run, seenEnd(cell, clipOf(cell.run))]));
+  const close = keepsLook ? [] : textsOfCloseColumns(rest, seenEnds);
+  const isClose = new Set(close.map(({ run }) => run));
+  const alone = full.filter(({ run }) => !isClose.has(run)).map(narrowed);
+  const edits = [...low, ...close, ...alone].flatMap(({ run, before, after }) => {
     const { start, end } = ops[run.index];
     // Marked content makes the engine begin a new text.
     return [
@@ -88,12 +100,16 @@ function partCells(doc: PDFDocument, page: PDFPage): boolean {
   return true;
 }
 
-/** True when something was changed. */
-export async function partCutOffCells(doc: PDFDocument, pages: readonly PDFPage[], signal?: AbortSignal) {
+/** True when something was changed. With `keepsLook`, whole texts stay as wide as they are. */
+export async function partCutOffCells(
+  doc: PDFDocument,
+  pages: readonly PDFPage[],
+  { signal, keepsLook = false }: { signal?: AbortSignal; keepsLook?: boolean } = {},
+) {
   let isChanged = false;
   for (const page of pages) {
     try {
-      if (partCells(doc, page)) isChanged = true;
+      if (partCells(doc, page, keepsLook)) isChanged = true;
     } catch (error) {
       console.warn(error);
     }

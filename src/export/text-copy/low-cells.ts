@@ -38,12 +38,16 @@ function baselineOf(clip: Rect, size: number, whole: readonly TextRun[]): number
 }
 
 /** A text in its place without touching where the ones after it begin. */
-function moved(run: TextRun, to: readonly [number, number], share: number): ChangedRun {
+export function moved(
+  run: TextRun,
+  to: readonly [number, number],
+  share: number,
+  height = Math.min(1, share / NARROWEST),
+): ChangedRun {
   const { origin, matrix, font, fontSize, horizontalScale, rise } = run;
   const [perWidth, perHeight] = [Math.hypot(matrix[0], matrix[1]), Math.hypot(matrix[2], matrix[3])];
   const way = (scale: number) => (-1000 * (to[0] - origin[0])) / (perWidth * fontSize * scale);
   const lift = rise + (to[1] - origin[1]) / perHeight;
-  const height = Math.min(1, share / NARROWEST);
   const state = (size: number, scale: number, by: number) =>
     `${serializeName(font)} ${formatPdfNumber(size)} Tf ${formatPdfNumber(100 * scale)} Tz ${formatPdfNumber(by)} Ts`;
   const step = (by: number) => `[${formatPdfNumber(by)}] TJ`;

@@ -65,7 +65,7 @@ export async function withTextCopy<Result>(
     removeHiddenLayers(doc) > 0,
     await drawAnnotationText(doc, pages, signal),
     await showSoftHyphens(doc),
-    await partCutOffCells(doc, pages, signal),
+    await partCutOffCells(doc, pages, { signal, keepsLook: byColor }),
     // With the look of the page, its picture shows them.
     byColor ? await partTextByColor(doc, pages, signal) : await nameCoveredPlaces(doc, pages, signal),
   ];

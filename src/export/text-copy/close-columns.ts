@@ -1,0 +1,122 @@
+/**
+ * Printed spreadsheets leave hardly more room between two columns than between two words. Here the texts of such columns
+ * get narrower, all by the same share, so that the gap that columns have stands between them.
+ */
+
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { type DrawnRow, drawnRows, tablesOfRows } from '../../pdf/text/tables/drawn-rows.ts';
+import { type ChangedRun, moved } from './low-cells.ts';
+
+/** In text sizes. */
+const COLUMN_GAP = 1;
+const FARTHEST_ROW = 4;
+/** As a share of the width that letters have. */
+const NARROWEST = 0.5;
+/** Spreadsheets draw each cell in one go. Where most are drawn in pieces, it is running text that happens to have seams. */
+const LEAST_WHOLE = 0.9;
+/** In points. */
+const SAME_PLACE = 0.3;
+
+interface Column {
+  left: number;
+  right: number;
+}
+
+const isIn = ([left, right]: readonly [number, number], column: Column) =>
+  left < column.right - SAME_PLACE && right > column.left + SAME_PLACE;
+
+/** Texts that reach over several columns, as titles do, make none. */
+function columnsOf(rows: readonly DrawnRow[]): Column[] {
+  const columns: Column[] = [];
+  for (const { cells } of rows.toSorted((a, b) => b.cells.length - a.cells.length)) {
+    for (const cell of cells) {
+      const [own, ...others] = columns.filter((column) => isIn(cell, column));
+      if (others.length > 0) continue;
+      if (own) {
+        own.left = Math.min(own.left, cell[0]);
+        own.right = Math.max(own.right, cell[1]);
+      } else columns.push({ left: cell[0], right: cell[1] });
+    }
+  }
+  return columns.sort((a, b) => a.left - b.left);
+}
+
+/** Where each column begins and ends once there is room between all of them; wide ones give more of it. */
+function partedColumns(columns: readonly Column[], size: number): Column[] {
+  const parted = columns.map((column) => ({ ...column }));
+  const widthOf = ({ left, right }: Column) => right - left;
+  for (const [index, column] of columns.slice(0, -1).entries()) {
+    const next = columns[index + 1];
+    const missing = COLUMN_GAP * size - (next.left - column.right);
+    if (missing <= 0) continue;
+    const share = widthOf(column) / (widthOf(column) + widthOf(next));
+    parted[index].right -= Math.min(missing * share, (0.5 - NARROWEST / 2) * widthOf(column));
+    parted[index + 1].left += Math.min(missing * (1 - share), (0.5 - NARROWEST / 2) * widthOf(next));
+  }
+  return parted;
+}
+
+const isRowOf = ({ cells }: DrawnRow, columns: readonly Column[]) =>
+  cells.every((cell) => columns.filter((column) => isIn(cell, column)).length === 1);
+
+/** With the rows above and below that fit: names, totals, and those behind a taller row. */
+function wholeTables(rows: readonly DrawnRow[]): DrawnRow[][] {
+  const taken = new Set<number>();
+  return tablesOfRows(rows).flatMap((found) => {
+    const table = found.filter(({ y }) => !taken.has(y));
+    if (table.length < 2) return [];
+    const columns = columnsOf(table);
+    const isNext = (row: DrawnRow | undefined, beside: DrawnRow): row is DrawnRow =>
+      row !== undefined &&
+      !taken.has(row.y) &&
+      Math.abs(row.y - beside.y) < FARTHEST_ROW * beside.size &&
+      Math.abs(row.size - beside.size) < 0.1 * beside.size &&
+      isRowOf(row, columns);
+    const indexOf = ({ y }: DrawnRow) => rows.findIndex((row) => row.y === y);
+    for (let at = indexOf(table[0]) - 1; isNext(rows[at], table[0]); at--) table.unshift(rows[at]);
+    for (let at = indexOf(table.at(-1)!) + 1; isNext(rows[at], table.at(-1)!); at++) table.push(rows[at]);
+    for (const { y } of table) taken.add(y);
+    return [table];
+  });
+}
+
+/**
+ * The texts of columns that stand closer together than columns do, with their new places. `seenEnds` tells where those end
+ * that their cells cut off.
+ */
+export function textsOfCloseColumns(
+  runs: readonly TextRun[],
+  seenEnds: ReadonlyMap<TextRun, number> = new Map(),
+): ChangedRun[] {
+  const endOf = (run: TextRun) => seenEnds.get(run) ?? run.end[0];
+  const shown = runs.map((run) => (seenEnds.has(run) ? { ...run, end: [endOf(run), run.end[1]] as const } : run));
+  const placed = runs.map((run) => ({ run, left: run.origin[0], end: endOf(run), y: run.origin[1] }));
+  return wholeTables(drawnRows(shown)).flatMap((table) => {
+    const columns = columnsOf(table);
+    const parted = partedColumns(columns, table[0].size);
+    const cells = table.flatMap(({ y, bottom, size, cells }) => {
+      const inRow = placed.filter((text) => Math.abs(text.y - y) < 0.3 * size);
+      // The next lines of a cell, which have none beside them.
+      const below = placed.filter((text) => text.y < y - 0.3 * size && text.y > bottom - 0.3 * size);
+      const lines = below.filter((text) => below.every((other) => other === text || Math.abs(other.y - text.y) > 1));
+      return [
+        ...cells.map((cell) => ({
+          cell,
+          texts: inRow.filter(({ left, end }) => left > cell[0] - SAME_PLACE && end < cell[1] + SAME_PLACE),
+        })),
+        ...lines.map((text) => ({ cell: [text.left, text.end] as const, texts: [text] })),
+      ];
+    });
+    const whole = cells.filter(({ texts }) => texts.length === 1);
+    if (whole.length < LEAST_WHOLE * cells.length) return [];
+    return whole.flatMap(({ cell, texts: [{ run, left, end, y }] }) => {
+      const own = columns.flatMap((column, index) => (isIn(cell, column) ? index : []));
+      if (own.length !== 1) return [];
+      const [from, to] = [columns[own[0]], parted[own[0]]];
+      const share = (to.right - to.left) / (from.right - from.left);
+      if (share === 1) return [];
+      const seen = (end - left) / (run.end[0] - left || 1);
+      return moved(run, [to.left + (left - from.left) * share, y], share * seen, 1);
+    });
+  });
+}
