@@ -5,6 +5,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { IconButton } from '../ui/controls/icon-button.tsx';
 import { Select } from '../ui/controls/select.tsx';
 import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { listedNames } from '../workspace/documents/listed-names.ts';
 import { PageViewer } from './page-viewer.tsx';
 import { PageTurnButtons, ToolbarDivider } from './toolbar/viewer-toolbar.tsx';
 import { zoomStep } from './view-commands.ts';
@@ -24,7 +25,7 @@ export function SplitView({ doc }: { doc: OpenDocument }) {
   const viewId = splitViewId(doc.id);
   // The document that was shown may have been closed.
   const shown = documentStore(({ docs }) => docs.find(({ id }) => id === doc.split)) ?? doc;
-  const names = documentStore(useShallow(({ docs }) => docs.map(({ name }) => name)));
+  const names = documentStore(useShallow(({ docs }) => listedNames(docs)));
   const ids = documentStore(useShallow(({ docs }) => docs.map(({ id }) => id)));
   const show = (split: string | null) => documentStore.getState().patch(doc.id, { split });
 

@@ -12,6 +12,7 @@ import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { ViewHeader } from '../../ui/controls/view-header.tsx';
 import { useRun } from '../../ui/use-run.ts';
 import { documentStore, isConfidential, toggleTool } from '../../workspace/documents/document-store.ts';
+import { listedNames } from '../../workspace/documents/listed-names.ts';
 import { createToolState } from '../../workspace/documents/tool-state.ts';
 import { takeForCompare } from '../../workspace/documents/versions/compare-handoff.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
@@ -46,7 +47,8 @@ function VersionCard({ title, name }: { title: string; name?: string }) {
 }
 
 function VersionChoice({ documentId, onChoose }: { documentId: string; onChoose: (source: VersionSource) => void }) {
-  const others = documentStore((state) => state.docs).filter(({ id }) => id !== documentId);
+  const docs = documentStore((state) => state.docs);
+  const names = listedNames(docs);
   const pick = async () => {
     const [picked] = await pickFiles({ multiple: false, kinds: ['pdf'] });
     if (picked) onChoose({ name: picked.file.name, read: () => readFileBytes(picked.file) });
@@ -58,16 +60,19 @@ function VersionChoice({ documentId, onChoose }: { documentId: string; onChoose:
           <Button variant="primary" icon={<FolderOpen aria-hidden />} onClick={pick}>
             Datei wählen
           </Button>
-          {others.map((record) => (
-            <Button
-              key={record.id}
-              icon={<FileText aria-hidden />}
-              styleClass="max-w-full"
-              onClick={() => onChoose(sourceOfDocument(record))}
-            >
-              <span className="truncate">{record.name}</span>
-            </Button>
-          ))}
+          {docs.map(
+            (record, index) =>
+              record.id !== documentId && (
+                <Button
+                  key={record.id}
+                  icon={<FileText aria-hidden />}
+                  styleClass="max-w-full"
+                  onClick={() => onChoose(sourceOfDocument(record))}
+                >
+                  <span className="truncate">{names[index]}</span>
+                </Button>
+              ),
+          )}
         </div>
         <Hint>Verglichen wird der Text, Wort für Wort, auch wenn er auf eine andere Seite gerutscht ist.</Hint>
       </PanelSection>

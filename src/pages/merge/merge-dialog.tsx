@@ -14,6 +14,7 @@ import { dialogStore } from '../../ui/dialog-store.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { useRun } from '../../ui/use-run.ts';
 import { documentStore, type OpenDocument } from '../../workspace/documents/document-store.ts';
+import { listedNames } from '../../workspace/documents/listed-names.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { openMerged, openPortfolio } from './merge-commands.ts';
 import {
@@ -69,8 +70,8 @@ function OpenDocuments({ onChoose }: { onChoose: (record: OpenDocument) => void 
       styleClass="flex-1 basis-64"
     >
       <option value="">Geöffnetes Dokument hinzufügen …</option>
-      {docs.map(({ id, name }) => (
-        <option key={id} value={id}>
+      {listedNames(docs).map((name, index) => (
+        <option key={docs[index].id} value={docs[index].id}>
           {name}
         </option>
       ))}

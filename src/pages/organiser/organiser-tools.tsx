@@ -8,6 +8,7 @@ import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } fr
 import { notify } from '../../ui/notify.ts';
 import { forPointer, isTouchScreen } from '../../ui/taps.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
+import { listedNames } from '../../workspace/documents/listed-names.ts';
 import type { Organiser } from './organiser-store.ts';
 import { copy, extract, openPrintLayout, PRINT_LAYOUTS, paste, selectBlankPages } from './page-copies.ts';
 import {
@@ -38,12 +39,16 @@ function ToolMenu({ label, icon, children }: { label: string; icon: ReactNode; c
 }
 
 function OtherDocuments({ except, onSelect }: { except: string; onSelect: (id: string) => void }) {
-  const others = documentStore(({ docs }) => docs).filter(({ id }) => id !== except);
-  return others.map(({ id, name }) => (
-    <MenuItem key={id} onSelect={() => onSelect(id)}>
-      {`Aus „${name}“`}
-    </MenuItem>
-  ));
+  const docs = documentStore((state) => state.docs);
+  const names = listedNames(docs);
+  return docs.map(
+    ({ id }, index) =>
+      id !== except && (
+        <MenuItem key={id} onSelect={() => onSelect(id)}>
+          {`Aus „${names[index]}“`}
+        </MenuItem>
+      ),
+  );
 }
 
 export function OrganiserTools({
