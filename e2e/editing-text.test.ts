@@ -109,6 +109,22 @@ test('a double-click while the last change is still being drawn opens the word t
   expect(await savedText()).toContain('Erika Mustermann\nTalweg 17\n51147 Köln');
 });
 
+test('undo counts an open text as the last step, also when the search has taken the focus from it', async () => {
+  await typeOver(80, 779, 'Ringweg');
+  await press(80, 779, 2);
+  await box('Absatz bearbeiten').waitFor();
+  await page.keyboard.type('Talweg');
+  await page.keyboard.press('Control+f');
+  await page.locator('[aria-label="Suchbegriff"]:focus').waitFor();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+z');
+  await box('Absatz bearbeiten').waitFor({ state: 'detached' });
+  await words('Ringweg').waitFor();
+  await page.keyboard.press('Control+Shift+z');
+  await words('Talweg').waitFor();
+  expect(await savedText()).toContain('Erika Mustermann\nTalweg 17\n51147 Köln');
+});
+
 test('after a line is changed by keyboard, the focus is on that line again, and letters that follow are explained', async () => {
   await openTool(page, 'Bearbeiten');
   const line = (text: string) => page.getByRole('button', { name: `Text bearbeiten: ${text}` });

@@ -8,7 +8,7 @@ import { getDocument, leaveField, type OpenDocument, type UndoEntry } from '../w
 import { documentTaskQueue } from '../workspace/documents/document-task.ts';
 import { drawnState } from '../workspace/documents/drawing-steps.ts';
 import { noteUnfinished } from '../workspace/documents/edit-document.ts';
-import { hasDraft, noteDraft } from '../workspace/documents/open-drafts.ts';
+import { hasDraft, noteDraft, writeLastTyped } from '../workspace/documents/open-drafts.ts';
 import { changeKey, currentInput, finishInput } from '../workspace/documents/pending-input.ts';
 import { canRedo, canUndo, redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { runInOrder } from '../workspace/documents/waiting-commands.ts';
@@ -66,6 +66,7 @@ async function typingTaken(documentId: string): Promise<void> {
   const record = getDocument(documentId);
   if (record && document.activeElement?.closest('.freeTextEditor')) finishInput(record.proxy);
   if (leaveField()) await pause();
+  await writeLastTyped(documentId);
   for (let waited = 0; isTextLeaving(documentId) && waited < LONGEST_WAIT; waited += PAUSE) {
     await (documentTaskQueue.get(documentId) ?? pause());
   }

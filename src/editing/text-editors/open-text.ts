@@ -112,6 +112,7 @@ async function pressesAnswered(): Promise<void> {
 
 registerDraftEditor({
   name: TEXT_DRAFT,
+  isLastStep: true,
   record: (documentId): TypedText | null => {
     const { kept } = keptTextStore.getState();
     const waiting = kept.flatMap((text) => (text.documentId === documentId && text.record ? [text.record] : []));

@@ -25,6 +25,8 @@ interface DraftEditor {
   write: (documentId: string, typingGoesOn: boolean) => Promise<unknown>;
   /** Closes the editor without writing. */
   discard: (documentId: string) => void;
+  /** For texts on the page: whoever takes back the last step means what was typed there, wherever the focus is by now. */
+  isLastStep?: boolean;
   /** Names the editor's records on the device. Editors without one are not kept. */
   name?: string;
   /** What is being typed, as a plain record; nothing when there is none. */
@@ -123,6 +125,13 @@ export function onDraftChange(listener: (documentId: string) => void): void {
 export function hasDraft(documentId: string): boolean {
   const isWaiting = Object.keys(waiting.get(documentId) ?? {}).length > 0;
   return isWaiting || isTextLeaving(documentId) || [...editors].some((editor) => editor.isTyping(documentId));
+}
+
+/** Writes what undo and redo have to count as the last step. */
+export async function writeLastTyped(documentId: string): Promise<void> {
+  for (const editor of editors) {
+    if (editor.isLastStep && editor.isTyping(documentId)) await editor.write(documentId, false);
+  }
 }
 
 export function discardDrafts(documentId: string): void {
