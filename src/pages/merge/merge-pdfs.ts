@@ -5,7 +5,9 @@ import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
 import { hasRedactedPage } from '../../pdf/metadata/title-from-name.ts';
+import { entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { attachmentsNote, missingNote, scriptsNote } from '../copy-notes.ts';
@@ -40,6 +42,7 @@ export async function mergePdfs(
   const merged = await createPdf();
   const tags = tagCopier(merged);
   const missing = new Set<string>();
+  const languages = new Set<string>();
   for (const [done, { bytes, password, name, pages }] of files.entries()) {
     report?.(done / files.length, name);
     const source = await loadPageSource(bytes, password).catch((cause) => {
@@ -48,6 +51,7 @@ export async function mergePdfs(
     const bookmark = bookmarkPerFile ? stripExtension(name ?? '') || 'Dokument' : undefined;
     const indices = pages ?? source.doc.getPageIndices();
     missing.add(scriptsNote(merged, source.doc));
+    languages.add(decodePdfText(entryAt(source.doc.catalog, 'Lang')));
     if (bookmark && (await hasRedactedPage(indices.map((index) => source.doc.getPage(index))))) missing.add(NAMES_STAY);
     await insertPagesFrom(merged, source, indices, undefined, { bookmark, tags });
     missing.add(missingNote(source.doc, [indices]));
@@ -55,6 +59,9 @@ export async function mergePdfs(
     signal?.throwIfAborted();
   }
   if (tags.finish()) missing.add(NO_TAGS);
+  // Tagged files have brought theirs along.
+  const [language] = languages;
+  if (languages.size === 1 && language && !merged.catalog.has(pdfName('Lang'))) merged.setLanguage(language);
   const severalInvoices = numberInvoices(merged);
   if (severalInvoices) dropInvoiceEntries(merged);
   missing.add(severalInvoices);

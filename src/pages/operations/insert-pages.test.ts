@@ -191,6 +191,20 @@ test('a form that leaves its drawing to readers doesn’t have them draw the fie
   }
 });
 
+test.each([
+  [['de-DE', 'de-DE'], 'de-DE'],
+  [['de-DE', 'en-GB'], ''],
+  [['de-DE', ''], ''],
+])('files without tags in the languages %j become one in "%s"', async (languages, expected) => {
+  const files = languages.map(async (language) => {
+    const doc = await numberedPages(1);
+    if (language) doc.setLanguage(language);
+    return { bytes: await savePdf(doc) };
+  });
+  const merged = await loadPdf(await mergePdfs(await Promise.all(files)));
+  expect(decodePdfText(entryAt(merged.catalog, 'Lang'))).toBe(expected);
+});
+
 test('an entry that another program has stored without drawing it is shown by all programs once its form is merged', async () => {
   const form = await makeForm([{ name: 'ort' }], (doc) => setFieldText(fieldNamed(doc, 'ort'), 'Łódź'));
   const merged = await loadPdf(await mergePdfs([form, form].map((bytes) => ({ bytes }))));
