@@ -13,7 +13,16 @@ interface Copy {
 
 const QUESTION = 'what is copied?';
 
-let latest: { at: number; pages: Promise<CopiedPages | undefined> } = { at: 0, pages: Promise.resolve(undefined) };
+/** Milliseconds. Whoever pastes right after opening the organiser waits for the other windows that long. */
+const ANSWER_WAIT = 1000;
+
+let answer: (pages?: CopiedPages) => void;
+const answered = new Promise<CopiedPages | undefined>((resolve) => {
+  answer = resolve;
+  setTimeout(resolve, ANSWER_WAIT);
+});
+
+let latest = { at: 0, pages: answered };
 /** Where this window copied last. Only it answers, as copies may be large. */
 let own: Copy | undefined;
 
@@ -23,6 +32,7 @@ otherWindows.addEventListener('message', ({ data }: MessageEvent<typeof QUESTION
     if (own) otherWindows.postMessage(own);
   } else if (data.at > latest.at) {
     latest = { at: data.at, pages: Promise.resolve(data.pages) };
+    answer(data.pages);
     own = undefined;
   }
 });
