@@ -48,15 +48,14 @@ test.skipIf(process.platform === 'win32')(
     writeFileSync(near, 'old');
     execFileSync('mkfifo', silent);
     const files = openedFiles(join(folder, 'key'));
-    // From the dialog or the list of recent files, and with a double-click.
-    const reread = async ([path]: string[]) => {
-      const [{ ticket }] = await files.admit([path]);
-      return [await files.reread(path, ticket)];
-    };
+    // From the dialog or the list of recent files, and with a double-click. All are asked for in the order in which
+    // the drives answer later: only two are read at a time.
+    const chosen = await files.admit(silent);
+    const reread = async (index: number) => [await files.reread(chosen[index].path, chosen[index].ticket)];
     // Impatient people click again.
-    const waiting = [silent[0], silent[0], silent[0], silent[0]].map((path) => reread([path]));
+    const waiting = [0, 0, 0, 0].map(reread);
     expect(await files.read([near])).toHaveLength(1);
-    waiting.push(...silent.slice(1).map((path, index) => (index % 2 ? reread : files.read)([path])));
+    waiting.push(files.read([silent[1]]), reread(2), files.read([silent[3]]), reread(4));
     expect(await files.save(near, Buffer.from('new'))).toBe(true);
     for (const path of silent) await writeFile(path, 'late');
     expect((await Promise.all(waiting)).map(([{ bytes }]) => Buffer.from(bytes).toString())).toEqual(
