@@ -65,6 +65,20 @@ test.each([
   expect(lookOf(doc, 'Telefon')).toBe(lookOf(await loadPdf(form), 'Telefon'));
 });
 
+test('an amount that is saved in the middle of its entry shows its format, and without one it stays as typed', async () => {
+  const form = await makeForm([
+    { name: 'Betrag', kind: 'number', value: '1234.5' },
+    { name: 'Menge', value: '1234.5' },
+  ]);
+  const doc = await loadPdf(form);
+  const typed = ['Betrag', 'Menge'].map((name) => ({
+    id: `${fieldNamed(doc, name).ref!.objectNumber}R`,
+    ...{ value: '1234.5', shown: '1.234,5' },
+  }));
+  const text = await popplerText(await withTypedAppearances(form, form, typed));
+  expect(text.trim().split(/\s+/)).toEqual(['1.234,50', '1.234,5']);
+});
+
 test('options of one name count as one group with a frame each, also where the form lists only the first', async () => {
   const form = await makeForm(
     [

@@ -13,8 +13,10 @@ import { PdfError } from '../../pdf/pdf-error.ts';
 import { readEncodedTwice } from '../../pdf/tex-strings.ts';
 import { isSigned } from '../../workspace/documents/file-marks.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
+import { parseNumberFormat } from '../rules/numbers.ts';
 import { writeXfaDataPlainly } from '../xfa/static-data.ts';
 import { drawFields, keepFrame, lacksDrawing, lacksFrame, nameStates } from './draw-field.ts';
+import { readActionScript } from './field-scripts.ts';
 import { fieldValueText, onNameOf, setFieldText, storeValue } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, hasFlag, inherited, isTick } from './form-fields.ts';
 import { isDrawnShort, lettersOf } from './missing-letters.ts';
@@ -151,7 +153,9 @@ async function drawValues(
     takeTypedForAll(field, typedInto);
     const [own] = typedInto;
     const { value, shown } = (own && typedWidgets.get(own)) ?? {};
-    if (shown && field.type === 'text') shownTexts.set(field, shown);
+    // In the middle of an entry that is still as typed: a number with a format is drawn as after leaving its field.
+    const hasFormat = parseNumberFormat(readActionScript(doc, field.dict, 'F')) !== null;
+    if (shown && field.type === 'text' && !hasFormat) shownTexts.set(field, shown);
     // The engine leaves what the file had.
     if (typeof value === 'string' && hasFlag(field.dict, 'password')) setFieldText(field, value);
     // The formatted copy of the value still says what stood there before.
