@@ -115,9 +115,11 @@ export interface RuledForm {
   /** "Off" for boxes and groups without a choice; empty for a field that doesn't exist. */
   value(name: string): string;
   isText(name: string): boolean;
-  /** Nobody can type there, so a text such as "Grundbeitrag 60,00 €" is meant as it is. */
+  /** Neither typed nor calculated, so a text such as "Grundbeitrag 60,00 €" is meant as it is. */
   isPreset(name: string): boolean;
   setShown(name: string, shown: boolean): void;
+  /** What a total holds while nothing is entered in the fields that it reads: nothing, or the zero of an empty form. */
+  emptyTotal(name: string): string;
   /** Called only with a value that differs from the present one. */
   setValue(name: string, value: string): void;
 }
@@ -129,6 +131,12 @@ function hasInputs({ inputs, needsAll }: PreparedCalculation, exists: (name: str
 
 /** "28.10.2026", "2026-10-28" or "16:30": taken for 0, a day of receipt plus 14 would make "14" the deadline. */
 const DAY_OR_TIME = /^\s*(?:\d{1,2}\.\s?\d{1,2}\.\s?(?:\d{4}|\d\d)?|\d{4}-\d\d-\d\d|\d{1,2}:\d\d(?:\s*Uhr)?)\s*$/;
+
+/** Words that a list begins with, such as "Bitte wählen", are no amount, and a locked price is none that somebody entered. */
+function isEntered(form: RuledForm, name: string): boolean {
+  const value = form.exists(name) ? form.value(name) : '';
+  return !form.isPreset(name) && (form.isText(name) ? value.trim() !== '' : /\d/.test(value));
+}
 
 export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
   const lookup = (name: string) => {
@@ -145,7 +153,9 @@ export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
     }
     if (!calculation || !hasInputs(calculation, form.exists) || !form.isText(name)) continue;
     const read = (input: string) => (DAY_OR_TIME.test(form.value(input)) ? Number.NaN : lookup(input));
-    const value = numberToValue(calculation.compute(calculation.needsAll ? read : lookup));
+    const result = numberToValue(calculation.compute(calculation.needsAll ? read : lookup));
+    const isEmpty = result === '0' && !calculation.inputs.some((input) => isEntered(form, input));
+    const value = isEmpty ? form.emptyTotal(name) : result;
     if (value !== form.value(name)) form.setValue(name, value);
   }
 }

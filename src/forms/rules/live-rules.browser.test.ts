@@ -5,6 +5,7 @@ import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, modifyPdf } from '../../pdf/document.ts';
 import { RENDER_ASSETS_PATH } from '../../pdf/engine-worker.ts';
 import { toastStore } from '../../ui/notify.ts';
+import { undoLast } from '../../viewer/undo-commands.ts';
 import { openTestDocument, type ShownView, showDocument, until } from '../../viewer/view-fixture.tsx';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { writeDrafts } from '../../workspace/documents/open-drafts.ts';
@@ -70,6 +71,29 @@ test('totals and visibility follow what is typed, and reach the saved file', asy
   expect((await popplerText(bytes)).split(/\s+/)).toEqual(['3,00', '1,5', '4,50', 'Leeren', '']);
 });
 
+test('a total without entries stays empty, and undo gives back the form as it was', async () => {
+  const fields = ['Fahrt', 'Bahn', 'Preis'];
+  const doc = await show(
+    await makeForm([
+      { name: 'Fahrt', kind: 'number' },
+      { name: 'Auto', kind: 'checkbox' },
+      { name: 'Bahn', kind: 'dropdown', options: ['Bitte wählen', 'Ja'], value: 'Bitte wählen' },
+      { name: 'Preis', rules: { showWhen: { field: 'Auto', value: 'Off' } } },
+      { name: 'Summe', kind: 'number', rules: { calculation: { kind: 'aggregate', op: 'SUM', fields } } },
+    ]),
+  );
+  await userEvent.click(input('Auto'));
+  await until(() => !isVisible('Preis'));
+  expect(input('Summe').value).toBe('');
+  await userEvent.type(input('Fahrt'), '1.234,5');
+  await until(() => input('Summe').value === '1.234,50');
+  await undoLast(doc.id);
+  expect(input('Summe').value).toBe('');
+  await undoLast(doc.id);
+  await until(() => isVisible('Preis'));
+  expect(await currentBytes(doc)).toBe(doc.bytes);
+});
+
 test('chosen entries count the price in them, and one without a clear price is named', async () => {
   const courses = ['Turnen 12,50 €', 'Reise 1.200 €', 'Gruppe 3'];
   const doc = await show(
@@ -112,8 +136,8 @@ test('a typed "1.000" is a thousand, also once it is saved; a reset button takes
   expect([input('a').ariaInvalid, input('Summe').value]).toEqual([null, '2.000,00']);
   expect(await recalculateForm(await loadPdf(await currentBytes(doc)))).toEqual([]);
   await userEvent.click(document.querySelector('.pushButton a')!);
-  expect(input('Summe').value).toBe('0,00');
-  expect((await popplerText(await currentBytes(doc))).split(/\s+/)).toEqual(['0,00', 'Leeren', '']);
+  expect(input('Summe').value).toBe('');
+  expect((await popplerText(await currentBytes(doc))).split(/\s+/)).toEqual(['Leeren', '']);
 });
 
 test('numbers of a form without rules are stored and shown as they were meant, also those typed before the rules are there', async () => {

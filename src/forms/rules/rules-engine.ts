@@ -6,7 +6,7 @@ import { type DateCheck, dateCheck } from './date-check.ts';
 import { entryAmount } from './entry-amount.ts';
 import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
 import { outdatedFields } from './foreign-calculations.ts';
-import { foreignCalculation, totalsWithoutPart, withoutCalculating } from './foreign-scripts.ts';
+import { foreignCalculation, holdsNothing, totalsWithoutPart, withoutCalculating } from './foreign-scripts.ts';
 import {
   isNumberText,
   type NumberFormat,
@@ -88,7 +88,7 @@ function isChosenAnew(storage: InputStorage, { type, widgets, initial }: RuleFie
   });
 }
 
-const isPreset = ({ widgets }: RuleField) => widgets[0].editable === false;
+const isPreset = ({ widgets, logic }: RuleField) => widgets[0].editable === false && !logic.calculation;
 
 const isHidden = (storage: InputStorage, { id, hidden }: EngineWidget) =>
   storage.getRawValue(id)?.noView ?? Boolean(hidden);
@@ -175,7 +175,7 @@ export class FieldRulesEngine {
     const value = typedToValue(typed, field.format);
     for (const { id } of field.widgets) {
       if (value !== typed) storage.setValue(id, { value, formattedValue: typed });
-      else if (storage.getRawValue(id)?.formattedValue) storage.setValue(id, { formattedValue: null });
+      else if (storage.getRawValue(id)?.formattedValue) storage.setValue(id, { formattedValue: undefined });
     }
   }
 
@@ -228,6 +228,18 @@ export class FieldRulesEngine {
     return withoutCalculating(steps, this.withoutPart(storage), (name) => this.value(storage, name));
   }
 
+  /** For the steps, the form as it is now. */
+  private filled(storage: InputStorage) {
+    const initial = (name: string) => this.fields.get(name)!.initial;
+    return {
+      exists: (name: string) => this.fields.has(name),
+      value: (name: string) => this.value(storage, name),
+      isText: (name: string) => this.fields.get(name)?.type === 'text',
+      isPreset: (name: string) => this.fields.has(name) && isPreset(this.fields.get(name)!),
+      emptyTotal: (name: string) => (holdsNothing(initial(name)) ? initial(name) : ''),
+    };
+  }
+
   /** Gives the ids of the widgets that it changed. `typedInto` names the one field that is new since the last run. */
   run(storage: InputStorage, typedInto?: string): Set<string> {
     const changed = new Set<string>();
@@ -242,19 +254,19 @@ export class FieldRulesEngine {
     const steps = this.steps.filter((step) => following.has(step) || (!(this.hasRun && typedInto) && isWhole(step)));
     this.hasRun = true;
     applyRules(this.calculable(storage, steps), {
-      exists: (name) => this.fields.has(name),
-      value: (name) => this.value(storage, name),
-      isText: (name) => this.fields.get(name)!.type === 'text',
-      isPreset: (name) => isPreset(this.fields.get(name)!),
+      ...this.filled(storage),
       setShown: (name, shown) => {
         for (const widget of this.fields.get(name)!.widgets) {
-          if (isHidden(storage, widget) === shown) store(widget, { noView: !shown, noPrint: !shown });
+          if (isHidden(storage, widget) !== shown) continue;
+          // What is back to what the file says is no input.
+          const noView = Boolean(widget.hidden) === shown ? !shown : undefined;
+          store(widget, { noView, noPrint: noView });
         }
       },
       setValue: (name, value) => {
-        const { widgets, format } = this.fields.get(name)!;
+        const { widgets, format, initial } = this.fields.get(name)!;
         const shown = this.shown(name, value);
-        const formattedValue = value && (format || shown !== value) ? shown : null;
+        const formattedValue = value && value !== initial && (format || shown !== value) ? shown : undefined;
         for (const widget of widgets) store(widget, { value, formattedValue });
       },
     });
@@ -311,12 +323,7 @@ export class FieldRulesEngine {
 
   /** The fields whose stored result doesn't fit the other entries: those that a signature locks, or all others. */
   uncalculated(storage: InputStorage, locked: boolean): string[] {
-    const names = uncalculated(this.calculable(storage, this.steps), {
-      exists: (name) => this.fields.has(name),
-      value: (name) => this.value(storage, name),
-      isText: (name) => this.fields.get(name)!.type === 'text',
-      isPreset: (name) => isPreset(this.fields.get(name)!),
-    });
+    const names = uncalculated(this.calculable(storage, this.steps), this.filled(storage));
     return names.filter((name) => this.fields.get(name)!.widgets.some(({ id }) => this.isLocked(id)) === locked);
   }
 

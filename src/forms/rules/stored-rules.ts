@@ -159,13 +159,17 @@ export function showEmptyFields(doc: PDFDocument): void {
 function readRuledForm(doc: PDFDocument) {
   const fields = allFields(doc);
   const byName = fieldsByName(fields);
+  const rules = readAllRules(doc, fields);
+  const value = (name: string) => (byName.has(name) ? fieldValueText(doc, byName.get(name)!) : '');
   return {
     fields: byName,
-    steps: orderRules(readAllRules(doc, fields), namesOf(fields), calculationOrder(doc, fields)) ?? [],
+    steps: orderRules(rules, namesOf(fields), calculationOrder(doc, fields)) ?? [],
     exists: (name: string) => byName.has(name),
-    value: (name: string) => (byName.has(name) ? fieldValueText(doc, byName.get(name)!) : ''),
+    value,
     isText: (name: string) => byName.get(name)?.type === 'text',
-    isPreset: (name: string) => byName.has(name) && hasFlag(byName.get(name)!.dict, 'readOnly'),
+    isPreset: (name: string) =>
+      byName.has(name) && !rules.get(name)?.calculation && hasFlag(byName.get(name)!.dict, 'readOnly'),
+    emptyTotal: (name: string) => (holdsNothing(value(name)) ? value(name) : ''),
   };
 }
 
@@ -196,15 +200,13 @@ export async function recalculateForm(
   { onlyVisibility = false, entered = new Set() }: Recalculation = {},
 ): Promise<string[]> {
   const form = readRuledForm(doc);
-  const { fields, steps, exists, value, isText, isPreset } = form;
+  const { fields, steps, value, isText } = form;
   const open = totalsLeftOpen(doc, entered, form);
   const changed = new Set<string>();
   const calculated: FormField[] = [];
   applyRules(withoutCalculating(steps, open, value), {
-    exists,
-    value,
+    ...form,
     isText: (name) => !onlyVisibility && isText(name),
-    isPreset,
     setShown: (name, shown) => setShown(fields.get(name)!, shown) && changed.add(name),
     setValue: (name, text) => {
       const field = fields.get(name)!;

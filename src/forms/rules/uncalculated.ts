@@ -10,10 +10,7 @@ import { parseNumberText } from './numbers.ts';
 const TOLERANCE = 0.011;
 
 /** The names of the calculated fields that hold another number than the other entries give. */
-export function uncalculated(
-  steps: readonly RuleStep[],
-  form: Pick<RuledForm, 'exists' | 'value' | 'isText' | 'isPreset'>,
-): string[] {
+export function uncalculated(steps: readonly RuleStep[], form: Omit<RuledForm, 'setShown' | 'setValue'>): string[] {
   const results = new Map<string, string>();
   // Of a sum whose other fields are on pages that are gone, the old total is all there is.
   const whole = steps.filter(({ calculation }) => calculation?.inputs.every(form.exists));

@@ -89,12 +89,10 @@ function inputText(key: string, entry: StoredEntry, known: Map<string, unknown> 
     const drawn = entry.serialize();
     return drawn && JSON.stringify(drawn);
   }
-  const fields = Object.keys(entry);
-  if (fields.length === 1 && fields[0] === 'value') {
-    const before = known ? known.get(key) : false;
-    if (entry.value === before) return null;
-  }
-  return JSON.stringify(entry);
+  // Members that were taken back stay there as undefined.
+  const isPlain = Object.entries(entry).every(([name, member]) => name === 'value' || member === undefined);
+  const before = known ? known.get(key) : false;
+  return isPlain && (entry.value === undefined || entry.value === before) ? null : JSON.stringify(entry);
 }
 
 function* realInput(proxy: PDFDocumentProxy): Generator<[string, string]> {
