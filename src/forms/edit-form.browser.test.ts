@@ -2,6 +2,7 @@ import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { loadPdf } from '../pdf/document.ts';
 import { entryAt, pdfName } from '../pdf/objects/dict-entries.ts';
+import { toastStore } from '../ui/notify.ts';
 import { openTestDocument } from '../viewer/view-fixture.tsx';
 import { closedDrafts } from '../workspace/documents/closed-drafts.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
@@ -85,4 +86,18 @@ test('form data that were read in are written again after a crash', async () => 
   reopenDrafts(again, {}, kept);
   await writeDrafts(again);
   expect(await valueIn(again)).toBe('Köln');
+});
+
+test('data that an answer from the same file hides are named', async () => {
+  toastStore.setState({ toasts: [] });
+  const form = await makeForm([
+    { name: 'Anreise' },
+    { name: 'Kennzeichen', rules: { showWhen: { field: 'Anreise', value: 'Auto' } } },
+  ]);
+  const { id } = await openTestDocument(form);
+  const hidden = () => toastStore.getState().toasts.filter(({ text }) => text.startsWith('Ausgeblendet'));
+  await fillDocument(id, 'Formulardaten einlesen', new Map(Object.entries({ Anreise: 'Auto', Kennzeichen: 'UL-A 1' })));
+  expect(hidden()).toEqual([]);
+  await fillDocument(id, 'Formulardaten einlesen', new Map([['Anreise', 'Bahn']]));
+  expect(hidden().map(({ text }) => text)).toEqual([expect.stringContaining('Formular: Kennzeichen.')]);
 });

@@ -91,9 +91,10 @@ test('numbers and dates in groups go into the cells of their field', async () =>
   );
 });
 
-test('dates as databases write them are put the way the field asks for', async () => {
+test('dates as databases and tables write them are put the way the field asks for', async () => {
   const form = await makeForm([
     { name: 'am', kind: 'date' },
+    { name: 'geboren', kind: 'date' },
     { name: 'zellen' },
     { name: 'aktenzeichen' },
     { name: 'iso', kind: 'date' },
@@ -103,13 +104,20 @@ test('dates as databases write them are put the way the field asks for', async (
   setActionScript(fieldNamed(doc, 'iso').dict, 'F', 'AFDate_FormatEx("yyyy-mm-dd");');
   const given = values({
     am: '2026-02-03 00:00:00',
+    geboren: '1.2.1990',
     zellen: '2026-02-03',
     aktenzeichen: '2026-02-03',
     iso: '2026-02-03',
   });
   expect(unfitEntries(doc)(given)).toEqual([]);
   await fillForm(doc, given);
-  expect([...collectFieldValues(doc).values()]).toEqual(['03.02.2026', '03022026', '2026-02-03', '2026-02-03']);
+  expect([...collectFieldValues(doc).values()]).toEqual([
+    '03.02.2026',
+    '01.02.1990',
+    '03022026',
+    '2026-02-03',
+    '2026-02-03',
+  ]);
 });
 
 test('values that do not fit are skipped, the rest is written and calculated', async () => {

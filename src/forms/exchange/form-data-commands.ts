@@ -13,10 +13,11 @@ import { editForm } from '../edit-form.ts';
 import { listFieldNames } from '../fields/field-names.ts';
 import { unfitEntries } from '../rules/entry-checks.ts';
 import { outdatedInDocument, reportOutdated } from '../rules/foreign-calculations.ts';
-import { totalsLeftOpen } from '../rules/stored-rules.ts';
+import { reportHidden } from '../rules/hidden-entries.ts';
+import { hiddenEntriesInDocument, totalsLeftOpen } from '../rules/stored-rules.ts';
 import { collectFieldValues } from './field-values.ts';
 import { type FillResult, fillForm } from './fill-form.ts';
-import type { FormValues } from './form-values.ts';
+import { type FormValues, formValueText } from './form-values.ts';
 import { holdsComments, parseFormData } from './parse-form-data.ts';
 import { FORM_DATA_FORMATS, type FormDataFormat, writeFormData } from './write-form-data.ts';
 
@@ -51,11 +52,17 @@ const writeValues = lastingEdit('formData', async (id, { label, values }: Fillin
   let result: FillResult | undefined;
   let unfit: string[] = [];
   let outdated: string[] = [];
+  let hidden: string[] = [];
   const isDone = await editForm(id, label, async (pdf) => {
     unfit = unfitEntries(pdf)(values);
+    const knownHidden = new Set(hiddenEntriesInDocument(pdf));
+    const before = collectFieldValues(pdf);
     result = await fillForm(pdf, values);
     const names = [...values.keys()];
     const now = collectFieldValues(pdf);
+    hidden = hiddenEntriesInDocument(pdf).filter(
+      (name) => !knownHidden.has(name) || formValueText(now.get(name)) !== formValueText(before.get(name)),
+    );
     const open = [...totalsLeftOpen(pdf, new Set(names))].filter((name) => !values.has(name) || !now.get(name));
     outdated = [...new Set([...outdatedInDocument(pdf, names), ...open])];
   });
@@ -64,6 +71,7 @@ const writeValues = lastingEdit('formData', async (id, { label, values }: Fillin
   reportSkipped(skipped);
   reportUnfit(unfit.filter((name) => !skipped.includes(name)));
   reportOutdated(outdated);
+  reportHidden(hidden);
   return result;
 });
 

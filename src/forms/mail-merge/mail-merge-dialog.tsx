@@ -33,6 +33,7 @@ import { listFieldNames } from '../fields/field-names.ts';
 import { fieldTitle } from '../fields/field-tables.ts';
 import type { FieldRules } from '../rules/field-rules.ts';
 import { outdatedInDocument, reportOutdated } from '../rules/foreign-calculations.ts';
+import { hiddenCells } from './hidden-cells.ts';
 import {
   cellErrors,
   keptEntries,
@@ -148,6 +149,18 @@ function NotCalculated({ names }: { names: readonly string[] }) {
   );
 }
 
+function HiddenCells({ names, isFlat }: { names: readonly string[]; isFlat: boolean }) {
+  if (names.length === 0) return null;
+  const list = `${listFieldNames(names)}. Andere Antworten in derselben Zeile blenden diese Felder aus.`;
+  return (
+    <Note tone="warn">
+      {isFlat
+        ? `In den Formularen nicht zu sehen: ${list}`
+        : `Ausgeblendet, aber trotzdem in den Formularen: ${list} Soll ein Eintrag nicht mitgehen, leere seine Zelle.`}
+    </Note>
+  );
+}
+
 interface MailMergeDialogProps {
   doc: OpenDocument;
   fields: readonly FieldInfo[];
@@ -177,6 +190,10 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
   }, [form, mapping]);
   const left = leftOut(fields, mapping, table.header, (name) => Boolean(rules.get(name)?.calculation));
   const kept = entries ? keptEntries(left.fields, fields, mapping, rows, entries) : [];
+  const hidden = useMemo(
+    () => (entries ? hiddenCells(fields, rules, mapping, rows, entries) : []),
+    [fields, rules, mapping, rows, entries],
+  );
   const errors = useMemo(() => cellErrors(mapping, columnTitles(table), rows), [mapping, table, rows]);
   const action = rows.length === 1 ? 'Ein Formular erstellen' : `${rows.length} Formulare erstellen`;
 
@@ -255,6 +272,7 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
         {isMapped && <KeptEntries fields={kept} />}
         {isMapped && <LeftOut {...left} />}
         {isMapped && <NotCalculated names={uncalculated} />}
+        {isMapped && <HiddenCells names={hidden} isFlat={flatten || output === 'pdf'} />}
         <ErrorLine>{!isMapped && 'Noch ist kein Feld einer Spalte zugeordnet.'}</ErrorLine>
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
         {isSigned(doc.bytes) && (

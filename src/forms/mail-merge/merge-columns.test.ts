@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FieldInfo } from '../fields/field-info.ts';
+import { hiddenCells } from './hidden-cells.ts';
 import { cellErrors, headerIndex, keptEntries, leftOut, matchColumns, rowValues } from './merge-columns.ts';
 
 const box = (name: string) => ({ name, type: 'checkbox', pages: [0] }) as unknown as FieldInfo;
@@ -66,4 +67,27 @@ test('errors of the table are named where a form would show them', () => {
   ];
   const mapping = new Map(Object.entries({ name: 0, ort: 1, auch: 1, frei: -1 }));
   expect(cellErrors(mapping, ['Name', 'Ort', 'Rest'], rows)).toEqual(['Ort (Formulare 2, 3)', 'Name (Formular 3)']);
+});
+
+test('cells for a field that another answer of their row hides are named with their forms', () => {
+  const text = (name: string) => ({ name, type: 'text' }) as unknown as FieldInfo;
+  const options = { options: ['Mit Auto', 'Bahn'], optionValues: ['1', '2'] };
+  const fields = [
+    text('Kennzeichen'),
+    box('Gast'),
+    text('Gastname'),
+    { ...text('Anreise'), type: 'radio', ...options },
+  ];
+  const mapping = new Map(fields.map(({ name }, column) => [name, column]));
+  const rules = new Map([
+    ['Kennzeichen', { showWhen: { field: 'Anreise', value: 'Mit Auto' } }],
+    ['Gastname', { showWhen: { field: 'Gast', value: null } }],
+  ]);
+  const rows = ['UL-A 1;ja;Ina;Mit Auto', 'UL-B 2;nein;Jan;Bahn', 'UL-C 3;nein;;', ';x;Udo;Bahn'];
+  const cells = rows.map((row) => row.split(';'));
+  // Of a group, an empty cell keeps the choice that the form has.
+  expect(hiddenCells(fields as FieldInfo[], rules, mapping, cells, new Map([['Anreise', '2']]))).toEqual([
+    'Kennzeichen (Formulare 2, 3)',
+    'Gastname (Formular 2)',
+  ]);
 });

@@ -14,9 +14,21 @@ function formatOf(script = ''): string {
   return quoted ? unquoteJsString(quoted) : '';
 }
 
-/** Tables from databases write "2026-02-03", which a field that begins with the day would take for another date. */
+const GERMAN_DATE = /^\s*(\d{1,2})\.\s?(\d{1,2})\.\s?(\d{4})\s*$/;
+
+/**
+ * Tables from databases write "2026-02-03", which a field that begins with the day would take for another date, and other
+ * tables "3.2.2026" for a field that asks for "03.02.2026".
+ */
 export function dateForField(text: string, formatScript?: string): string {
-  return /^\W*d/.test(formatOf(formatScript)) ? withGermanDate(text) : text;
+  const format = formatOf(formatScript);
+  if (!/^\W*d/.test(format)) return text;
+  const date = withGermanDate(text);
+  const [, day, month, year] = GERMAN_DATE.exec(date) ?? [];
+  // A year of two digits would lose its century.
+  if (!year || !/^\W*dd?\W+mm?\W+yyyy\W*$/.test(format)) return date;
+  const digits: Record<string, string> = { d: day, m: month, y: year };
+  return format.replace(/d+|m+|y+/g, (part) => String(Number(digits[part[0]])).padStart(part.length, '0'));
 }
 
 /** Only for days that are written in digits: the names of months differ from language to language. */

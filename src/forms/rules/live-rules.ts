@@ -2,14 +2,14 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect } from 'react';
-import { notify, notifyFault } from '../../ui/notify.ts';
+import { notifyFault } from '../../ui/notify.ts';
 import { freedStore, lockedWidgetsOf } from '../../validation/locked-fields/freed-documents.ts';
 import { getViewer, type ViewerEntry } from '../../viewer/registry.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
-import { listFieldNames } from '../fields/field-names.ts';
 import { reportOutdated, reportUncalculated } from './foreign-calculations.ts';
+import { reportHidden } from './hidden-entries.ts';
 import { FieldRulesEngine, type InputStorage } from './rules-engine.ts';
 import './live-rules.css';
 
@@ -57,13 +57,6 @@ function markChecked(documentId: string, element: FormElement, message: string |
     element.ariaInvalid = null;
     element.removeAttribute('title');
   }
-}
-
-function reportHidden(names: readonly string[]): void {
-  if (names.length === 0) return;
-  notify.info(
-    `Ausgeblendet, aber noch im Formular: ${listFieldNames(names)}. Soll der Eintrag nicht mitgehen, blende das Feld wieder ein und leere es.`,
-  );
 }
 
 const EMPTIED = 'Das ist ein Pflichtfeld. Es ist jetzt leer.';
@@ -179,10 +172,14 @@ function attachFieldRules(
   container.addEventListener('resetform', onReset, { signal, capture: true });
   eventBus.on('annotationlayerrendered', sync, { signal });
   withEngine((engine) => {
-    if (engine.takeEarlier(storage)) run(engine);
+    // Whoever fills the form from a file is told there.
+    knownHidden.set(documentId, engine.hiddenEntries(storage));
+    if (engine.takeEarlier(storage)) {
+      run(engine);
+      tellHidden(engine);
+    }
     if (lookedThrough.has(documentId)) return;
     lookedThrough.add(documentId);
-    knownHidden.set(documentId, engine.hiddenEntries(storage));
     reportUncalculated(engine.uncalculated(storage, false));
     tellLocked(engine);
   });

@@ -7,6 +7,7 @@ import { entryAmount } from './entry-amount.ts';
 import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
 import { outdatedFields } from './foreign-calculations.ts';
 import { foreignCalculation, holdsNothing, totalsWithoutPart, withoutCalculating } from './foreign-scripts.ts';
+import { hiddenEntries } from './hidden-entries.ts';
 import {
   isNumberText,
   type NumberFormat,
@@ -311,14 +312,12 @@ export class FieldRulesEngine {
     return `„${value}“ zählt in der Berechnung als 0, weil darin kein eindeutiger Betrag steht.`;
   }
 
-  /** The fields that a rule hides although something is entered in them. The saved form still holds it. */
+  /** The fields that a rule hides although something is entered in them. */
   hiddenEntries(storage: InputStorage): string[] {
-    const hidden = this.steps.filter(({ name, showWhen, calculation }) => {
-      if (!showWhen || calculation) return false;
-      const value = this.value(storage, name);
-      return value.trim() && value !== 'Off' && this.fields.get(name)!.widgets.every((one) => isHidden(storage, one));
+    return hiddenEntries(this.steps, {
+      value: (name) => this.value(storage, name),
+      isHidden: (name) => this.fields.get(name)!.widgets.every((widget) => isHidden(storage, widget)),
     });
-    return hidden.map(({ name }) => name);
   }
 
   /** The fields whose stored result doesn't fit the other entries: those that a signature locks, or all others. */

@@ -1,6 +1,6 @@
 /** Rules in the document: read from the fields' scripts, written there, and applied to the stored values. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
 import { deleteEntries, dictsAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { drawFields } from '../fields/draw-field.ts';
@@ -11,6 +11,7 @@ import { applyRules, orderRules, prepareCalculation, type RuleStep, withFieldsOf
 import { type Calculation, type FieldRules, hasRules } from './field-rules.ts';
 import { foreignScripts, holdsNothing, totalsWithoutPart, withoutCalculating } from './foreign-scripts.ts';
 import { formulaToText, mapFormulaFields, parseFormula } from './formula.ts';
+import { hiddenEntries } from './hidden-entries.ts';
 import { parseNumberFormat } from './numbers.ts';
 import { type Renamed, renameInActions, renameInScript } from './rename-in-scripts.ts';
 import { checkToScript, parseCalculateScript, parseFieldRules, rulesToCalculateScript } from './rule-scripts.ts';
@@ -223,4 +224,11 @@ export async function recalculateForm(
 export function uncalculatedInDocument(doc: PDFDocument): string[] {
   const { steps, ...form } = readRuledForm(doc);
   return uncalculated(steps, form);
+}
+
+/** The fields that a rule hides although something is entered in them. */
+export function hiddenEntriesInDocument(doc: PDFDocument): string[] {
+  const { steps, value, fields } = readRuledForm(doc);
+  const isHidden = (widget: PDFDict) => Boolean(annotFlags(widget) & ANNOT_FLAGS.hidden);
+  return hiddenEntries(steps, { value, isHidden: (name) => fields.get(name)!.widgets.every(isHidden) });
 }
