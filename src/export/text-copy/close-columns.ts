@@ -10,10 +10,14 @@ import { type ChangedRun, moved } from './low-cells.ts';
 /** In text sizes. */
 const COLUMN_GAP = 1;
 const FARTHEST_ROW = 4;
+/** Headers and footers that can stand between a table and the edge of its page. */
+const MOST_EDGE_ROWS = 3;
 /** As a share of the width that letters have. */
 const NARROWEST = 0.5;
 /** Spreadsheets draw each cell in one go. Where most are drawn in pieces, it is running text that happens to have seams. */
 const LEAST_WHOLE = 0.9;
+/** Between two letters of a text, in text sizes. */
+const [WIDEST_KERN, WIDEST_SEAM] = [0.3, 0.1];
 /** In points. */
 const SAME_PLACE = 0.3;
 
@@ -80,43 +84,119 @@ function wholeTables(rows: readonly DrawnRow[]): DrawnRow[][] {
   });
 }
 
+interface PlacedText {
+  /** In the order in which they are drawn. Browsers draw each letter by itself. */
+  runs: TextRun[];
+  left: number;
+  end: number;
+  y: number;
+}
+
+/** Whether a letter follows the one before it in the same word or between two words. */
+function goesOn(text: PlacedText, run: TextRun): boolean {
+  const gap = run.origin[0] - text.end;
+  const size = run.userSize;
+  return gap > -WIDEST_KERN * size && gap < WIDEST_SEAM * size && Math.abs(run.origin[1] - text.y) < SAME_PLACE;
+}
+
+interface DrawnTexts {
+  /** Where those end that their cells cut off. */
+  seenEnds?: ReadonlyMap<TextRun, number>;
+  /** What a run was drawn with in one go. */
+  objectOf?: (run: TextRun) => number;
+}
+
+function placedTexts(runs: readonly TextRun[], { seenEnds, objectOf }: DrawnTexts): PlacedText[] {
+  const texts: PlacedText[] = [];
+  for (const run of runs) {
+    const last = texts.at(-1);
+    const end = seenEnds?.get(run) ?? run.end[0];
+    const isOneObject = last && objectOf && objectOf(last.runs[0]) === objectOf(run);
+    if (isOneObject && goesOn(last, run)) {
+      last.runs.push(run);
+      last.end = end;
+    } else texts.push({ runs: [run], left: run.origin[0], end, y: run.origin[1] });
+  }
+  return texts;
+}
+
+function partedTexts(
+  placed: readonly PlacedText[],
+  table: readonly DrawnRow[],
+  columns: readonly Column[],
+): ChangedRun[] {
+  if (table.length === 0) return [];
+  const parted = partedColumns(columns, table[0].size);
+  const cells = table.flatMap(({ y, bottom, size, cells }) => {
+    const inRow = placed.filter((text) => Math.abs(text.y - y) < 0.3 * size);
+    // The next lines of a cell, which have none beside them.
+    const below = placed.filter((text) => text.y < y - 0.3 * size && text.y > bottom - 0.3 * size);
+    const lines = below.filter((text) => below.every((other) => other === text || Math.abs(other.y - text.y) > 1));
+    return [
+      ...cells.map((cell) => ({
+        cell,
+        texts: inRow.filter(({ left, end }) => left > cell[0] - SAME_PLACE && end < cell[1] + SAME_PLACE),
+      })),
+      ...lines.map((text) => ({ cell: [text.left, text.end] as const, texts: [text] })),
+    ];
+  });
+  const whole = cells.filter(({ texts }) => texts.length === 1);
+  if (whole.length < LEAST_WHOLE * cells.length) return [];
+  return whole.flatMap(({ cell, texts: [{ runs: letters, left, end, y }] }) => {
+    const own = columns.flatMap((column, index) => (isIn(cell, column) ? index : []));
+    if (own.length !== 1) return [];
+    const [from, to] = [columns[own[0]], parted[own[0]]];
+    const share = (to.right - to.left) / (from.right - from.left);
+    if (share === 1) return [];
+    const seen = (end - left) / (letters[letters.length - 1].end[0] - left || 1);
+    const placeOf = ({ origin: [x] }: TextRun) => to.left + (left - from.left + (x - left) * seen) * share;
+    return letters.map((run, index) => ({
+      ...moved(run, [placeOf(run), y], share * seen, 1),
+      goesOn: index > 0,
+      isGoneOn: index < letters.length - 1,
+    }));
+  });
+}
+
+/** The first rows of a page that go on with the table at the end of the page before, where they are too few for one. */
+function rowsOfTableBefore(rows: readonly DrawnRow[], before: readonly DrawnRow[]): DrawnRow[] {
+  const columns = columnsOf(before);
+  const sides = before.flatMap(({ cells }) => cells.flat());
+  const isInLine = (cell: readonly number[]) => cell.some((x) => sides.some((side) => Math.abs(side - x) < SAME_PLACE));
+  const isRow = (row: DrawnRow) =>
+    row.cells.length > 1 &&
+    Math.abs(row.size - before[0].size) < 0.1 * row.size &&
+    row.cells.every(isInLine) &&
+    isRowOf(row, columns);
+  const start = rows.slice(0, MOST_EDGE_ROWS + 1).findIndex(isRow);
+  if (start < 0) return [];
+  const end = rows.findIndex((row, index) => index > start && !isRow(row));
+  return rows.slice(start, end < 0 ? undefined : end);
+}
+
+interface CloseTexts {
+  changed: ChangedRun[];
+  /** The table at the end of the page. */
+  last?: DrawnRow[];
+}
+
 /**
- * The texts of columns that stand closer together than columns do, with their new places. `seenEnds` tells where those end
- * that their cells cut off.
+ * The texts of columns that stand closer together than columns do, with their new places. `before` is the table at the end
+ * of the page before.
  */
 export function textsOfCloseColumns(
   runs: readonly TextRun[],
-  seenEnds: ReadonlyMap<TextRun, number> = new Map(),
-): ChangedRun[] {
-  const endOf = (run: TextRun) => seenEnds.get(run) ?? run.end[0];
-  const shown = runs.map((run) => (seenEnds.has(run) ? { ...run, end: [endOf(run), run.end[1]] as const } : run));
-  const placed = runs.map((run) => ({ run, left: run.origin[0], end: endOf(run), y: run.origin[1] }));
-  return wholeTables(drawnRows(shown)).flatMap((table) => {
-    const columns = columnsOf(table);
-    const parted = partedColumns(columns, table[0].size);
-    const cells = table.flatMap(({ y, bottom, size, cells }) => {
-      const inRow = placed.filter((text) => Math.abs(text.y - y) < 0.3 * size);
-      // The next lines of a cell, which have none beside them.
-      const below = placed.filter((text) => text.y < y - 0.3 * size && text.y > bottom - 0.3 * size);
-      const lines = below.filter((text) => below.every((other) => other === text || Math.abs(other.y - text.y) > 1));
-      return [
-        ...cells.map((cell) => ({
-          cell,
-          texts: inRow.filter(({ left, end }) => left > cell[0] - SAME_PLACE && end < cell[1] + SAME_PLACE),
-        })),
-        ...lines.map((text) => ({ cell: [text.left, text.end] as const, texts: [text] })),
-      ];
-    });
-    const whole = cells.filter(({ texts }) => texts.length === 1);
-    if (whole.length < LEAST_WHOLE * cells.length) return [];
-    return whole.flatMap(({ cell, texts: [{ run, left, end, y }] }) => {
-      const own = columns.flatMap((column, index) => (isIn(cell, column) ? index : []));
-      if (own.length !== 1) return [];
-      const [from, to] = [columns[own[0]], parted[own[0]]];
-      const share = (to.right - to.left) / (from.right - from.left);
-      if (share === 1) return [];
-      const seen = (end - left) / (run.end[0] - left || 1);
-      return moved(run, [to.left + (left - from.left) * share, y], share * seen, 1);
-    });
-  });
+  drawn: DrawnTexts = {},
+  before?: readonly DrawnRow[],
+): CloseTexts {
+  const placed = placedTexts(runs, drawn);
+  const shown = placed.map(({ runs: [run], end }) => ({ ...run, end: [end, run.end[1]] as const }));
+  const rows = drawnRows(shown, { areWhole: true, before });
+  const tables = wholeTables(rows);
+  const next = before ? rowsOfTableBefore(rows, before) : [];
+  const isTaken = next.some(({ y }) => tables.flat().some((row) => row.y === y));
+  const changed = tables.flatMap((table) => partedTexts(placed, table, columnsOf(table)));
+  if (before && !isTaken) changed.push(...partedTexts(placed, next, columnsOf([...before, ...next])));
+  const atEnd = rows.slice(-MOST_EDGE_ROWS - 1);
+  return { changed, last: tables.findLast((table) => table.some(({ y }) => atEnd.some((row) => row.y === y))) };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bytesOf, pdfOf, textAt } from '../export-fixture.ts';
+import { bytesOf, partOf, pdfOf, textAt } from '../export-fixture.ts';
 import { exportPages } from '../export-pages.ts';
 
 /** As spreadsheets write a text that is too long for its cell. */
@@ -68,4 +68,32 @@ test('columns of a printed list stay apart where hardly more than a blank stands
   const bytes = await pdfOf([{ content: rows.map((cells, index) => row(cells, 730 - 15 * index)).join('') }]);
   const { blob } = await exportPages({ bytes, baseName: 'Ablesung', pageNumbers: [1] }, 'html');
   expect(cellsOf(new TextDecoder().decode(await bytesOf(blob)))).toEqual(rows);
+});
+
+test('numbers of columns without any room between them stay apart, also in a last row on the next page', async () => {
+  // As browsers draw a cell that ends at `right`: each letter by itself.
+  const numberAt = (text: string, right: number, y: number) => {
+    const widths = Array.from(text, (sign) => 12 * (/\d/.test(sign) ? 0.556 : 0.278));
+    const left = right - widths.reduce((sum, width) => sum + width, 0);
+    const shows = Array.from(text, (sign, index) => `${index ? widths[index - 1] : 0} 0 Td (${sign}) Tj`);
+    return `BT /F 12 Tf ${left} ${y} Td ${shows.join(' ')} ET\n`;
+  };
+  const rows = [
+    ['Tropf', '5', '15,70', '2.731,45'],
+    ['Schale', '100', '7,37', '214,53'],
+    ['Becher', '10', '22,28', '2.090,13'],
+    ['Teller', '1', '32,64', '376,26'],
+    ['Kanne', '25', '18,30', '1.462,76'],
+  ];
+  const rights = [0, 140, 170.02, 216.71];
+  const drawn = ([name, ...numbers]: string[], y: number) =>
+    textAt(name, 60, y) + numbers.map((text, index) => numberAt(text, rights[index + 1], y)).join('');
+  const first = rows.slice(0, 4).map((row, index) => drawn(row, 730 - 15 * index));
+  const bytes = await pdfOf([{ content: first.join('') }, { content: drawn(rows[4], 730) }]);
+  const { blob } = await exportPages({ bytes, baseName: 'Preise', pageNumbers: [1, 2] }, 'xlsx');
+  const zip = await bytesOf(blob);
+  const numbersOf = (sheet: number) =>
+    Array.from(partOf(zip, `xl/worksheets/sheet${sheet}.xml`).matchAll(/<v>([\d.]+)<\/v>/g), ([, value]) => value);
+  expect(numbersOf(1)).toEqual(expect.arrayContaining(['15.7', '2731.45', '214.53', '22.28', '2090.13', '376.26']));
+  expect(numbersOf(2)).toEqual(expect.arrayContaining(['25', '18.3', '1462.76']));
 });

@@ -4,7 +4,7 @@
  */
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
-import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { type ContentEdit, readPageContent, setContentStream, spliceContent } from '../../pdf/content/page-content.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
@@ -12,6 +12,7 @@ import { readPageScene, type Setting } from '../../pdf/content/page-scene.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { breathe } from '../../pdf/pause.ts';
+import type { DrawnRow } from '../../pdf/text/tables/drawn-rows.ts';
 import { textsOfCloseColumns } from './close-columns.ts';
 import { type ChangedRun, linesOfLowCells } from './low-cells.ts';
 
@@ -69,13 +70,29 @@ const WIDEST_CELL = 0.6;
 /** In points. */
 const HIGHEST_ROW = 80;
 
-function partCells(doc: PDFDocument, page: PDFPage, keepsLook: boolean): boolean {
+/** Marked content makes the engine begin a new text. */
+const NEW_TEXT = '/Span BMC EMC';
+
+/** Gives the number of the text object that a run is drawn in. */
+function textObjects(ops: readonly ContentOp[]): (run: TextRun) => number {
+  let count = 0;
+  const numbers = ops.map(({ operator }) => (operator === 'BT' ? ++count : count));
+  return ({ index }) => numbers[index];
+}
+
+interface PartedPage {
+  isChanged: boolean;
+  /** The table at its end. */
+  last?: DrawnRow[];
+}
+
+function partCells(doc: PDFDocument, page: PDFPage, keepsLook: boolean, before?: DrawnRow[]): PartedPage {
   const { settings } = readPageScene(parseContentOps(readPageContent(doc, page)));
   const isCell = ({ clip }: Setting) =>
     clip && (clip[2] - clip[0] < WIDEST_CELL * page.getWidth() || clip[3] - clip[1] < HIGHEST_ROW);
   const hasCells = [...settings.values()].some(isCell);
   // Most pages have none, and needn't wait for the widths of their letters.
-  if (keepsLook && !hasCells) return false;
+  if (keepsLook && !hasCells) return { isChanged: false };
   const { content, ops, runs } = readPageRuns(doc, page);
   const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
   const clipOf = ({ index }: TextRun) => settings.get(index)?.clip;
@@ -84,20 +101,21 @@ function partCells(doc: PDFDocument, page: PDFPage, keepsLook: boolean): boolean
   const rest = level.filter((run) => !isMoved.has(run));
   const full = hasCells ? textsOfFullCells(rest, clipOf) : [];
   const seenEnds = new Map(full.map((cell) => [cell.run, seenEnd(cell, clipOf(cell.run))]));
-  const close = keepsLook ? [] : textsOfCloseColumns(rest, seenEnds);
+  const { changed: close, last } = keepsLook
+    ? { changed: [] }
+    : textsOfCloseColumns(rest, { seenEnds, objectOf: textObjects(ops) }, before);
   const isClose = new Set(close.map(({ run }) => run));
   const alone = full.filter(({ run }) => !isClose.has(run)).map(narrowed);
-  const edits = [...low, ...close, ...alone].flatMap(({ run, before, after }) => {
+  const edits = [...low, ...close, ...alone].flatMap(({ run, before, after, goesOn, isGoneOn }) => {
     const { start, end } = ops[run.index];
-    // Marked content makes the engine begin a new text.
     return [
-      { start, end: start, text: ` /Span BMC EMC ${before} ` },
-      { start: end, end, text: ` ${after} /Span BMC EMC ` },
+      { start, end: start, text: ` ${goesOn ? '' : NEW_TEXT} ${before} ` },
+      { start: end, end, text: ` ${after} ${isGoneOn ? '' : NEW_TEXT} ` },
     ] satisfies ContentEdit[];
   });
-  if (edits.length === 0) return false;
+  if (edits.length === 0) return { isChanged: false, last };
   setContentStream(page, doc.context.stream(spliceContent(content, edits)));
-  return true;
+  return { isChanged: true, last };
 }
 
 /** True when something was changed. With `keepsLook`, whole texts stay as wide as they are. */
@@ -107,9 +125,12 @@ export async function partCutOffCells(
   { signal, keepsLook = false }: { signal?: AbortSignal; keepsLook?: boolean } = {},
 ) {
   let isChanged = false;
+  let last: DrawnRow[] | undefined;
   for (const page of pages) {
     try {
-      if (partCells(doc, page, keepsLook)) isChanged = true;
+      const parted = partCells(doc, page, keepsLook, last);
+      last = parted.last;
+      if (parted.isChanged) isChanged = true;
     } catch (error) {
       console.warn(error);
     }

@@ -25,6 +25,9 @@ export interface ChangedRun {
   /** Operators before and after it, which leave the texts that follow as they are. */
   before: string;
   after: string;
+  /** Whether it belongs to one text with the run before it, and with the one after it. */
+  goesOn?: boolean;
+  isGoneOn?: boolean;
 }
 
 const heightOf = ({ origin }: TextRun) => origin[1];

@@ -21,6 +21,7 @@ export interface DrawnRow {
 
 /** In text sizes. */
 const LEAST_GAP = 0.1;
+const WIDEST_OVERLAP = 0.3;
 const WIDEST_PITCH = 2.2;
 /** In points. */
 const OFF_PLACE = 0.5;
@@ -28,8 +29,39 @@ const OFF_PLACE = 0.5;
 const LEAST_SHARE = 0.6;
 const FEWEST_ROWS = 3;
 const MOST_NAME_ROWS = 2;
+/** In rows. */
+const NEARBY = 2;
 
-export function drawnRows(runs: readonly TextRun[]): DrawnRow[] {
+type SeamRow = Pick<DrawnRow, 'size' | 'seams'>;
+
+const gapOf = ([from, to]: Seam) => to - from;
+
+/**
+ * Seams without any room between their texts count where others, which have some, begin or end in the same place, or lie
+ * around it in a row nearby.
+ */
+function openSeams(rows: readonly SeamRow[], before: readonly SeamRow[]): Seam[][] {
+  const openOf = ({ size, seams }: SeamRow) => seams.filter((seam) => gapOf(seam) > LEAST_GAP * size);
+  const open = rows.map(openOf);
+  const all = [...before.flatMap(openOf), ...open.flat()];
+  const places = [0, 1].map((side) => new Set(all.map((seam) => Math.round(seam[side] / OFF_PLACE))));
+  const isShared = (seam: Seam) =>
+    places.some((known, side) => [-1, 0, 1].some((off) => known.has(Math.round(seam[side] / OFF_PLACE) + off)));
+  return rows.map(({ seams }, index) => {
+    const near = open.slice(Math.max(0, index - NEARBY), index + NEARBY + 1).flat();
+    const isInGap = (seam: Seam) => near.some(([from, to]) => seam.every((x) => x > from && x < to));
+    return seams.filter((seam) => open[index].includes(seam) || isShared(seam) || isInGap(seam));
+  });
+}
+
+interface DrawnTexts {
+  /** No text ends within a word, so that two that touch can be those of two cells. */
+  areWhole?: boolean;
+  /** The table at the end of the page before. */
+  before?: readonly DrawnRow[];
+}
+
+export function drawnRows(runs: readonly TextRun[], { areWhole, before = [] }: DrawnTexts = {}): DrawnRow[] {
   const rows: TextRun[][] = [];
   const level = runs.filter(({ dir, glyphs }) => dir[0] > 0.999 && glyphs > 0);
   for (const run of level.sort((a, b) => b.origin[1] - a.origin[1])) {
@@ -37,14 +69,16 @@ export function drawnRows(runs: readonly TextRun[]): DrawnRow[] {
     if (last && last.origin[1] - run.origin[1] < 0.3 * last.userSize) rows.at(-1)!.push(run);
     else rows.push([run]);
   }
-  const found = rows.map((row): DrawnRow => {
-    const [{ origin, userSize: size }] = row;
-    const seams: Seam[] = [];
+  const all = rows.map((row) => {
+    const [{ userSize: size }] = row;
     row.sort((a, b) => a.origin[0] - b.origin[0]);
-    for (const [index, next] of row.slice(1).entries()) {
-      const seam: Seam = [row[index].end[0], next.origin[0]];
-      if (seam[1] - seam[0] > LEAST_GAP * size) seams.push(seam);
-    }
+    const seams = row.slice(1).map((next, index): Seam => [row[index].end[0], next.origin[0]]);
+    return { size, seams: seams.filter((seam) => gapOf(seam) > (areWhole ? -WIDEST_OVERLAP : LEAST_GAP) * size) };
+  });
+  const open = openSeams(all, before);
+  const found = rows.map((row, index): DrawnRow => {
+    const [{ origin, userSize: size }] = row;
+    const seams = open[index];
     const starts = [row[0].origin[0], ...seams.map(([, to]) => to)];
     const ends = [...seams.map(([from]) => from), row[row.length - 1].end[0]];
     return { y: origin[1], bottom: origin[1], size, seams, cells: starts.map((start, index) => [start, ends[index]]) };
