@@ -4,6 +4,7 @@ import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type ContentOp, someContentOp, TEXT_SHOW_OPS } from '../../pdf/content/content-ops.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
+import { isScanWithoutText } from '../../pdf/content/stamped-scans.ts';
 import { shownOperand } from '../../pdf/content/text-runs.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { PAINTING_OPERATORS } from '../structure-tables.ts';
@@ -36,7 +37,7 @@ const FEWEST_CHARACTERS = 3;
 
 const isGraphic = ({ operator }: ContentOp) => PAINTING_OPERATORS.has(operator) && !TEXT_SHOW_OPS.has(operator);
 
-/** The numbers of the pages without text, apart from empty ones: no text recognition could mend those. */
+/** The numbers of the pages without text, apart from empty ones: no text recognition could mend those. A header or a page number added to a scan is none of its text. */
 export async function findPicturePages(
   doc: PDFDocument,
   proxy: PDFDocumentProxy,
@@ -46,13 +47,14 @@ export async function findPicturePages(
   if (proxy.isPureXfa) return [];
   const pages = doc.getPages();
   const doubtful: number[] = [];
+  const found: number[] = [];
   for (let index = 0; index < proxy.numPages; index++) {
     await breathe();
     signal?.throwIfAborted();
-    if (!plainlyShowsText(pages[index])) doubtful.push(index);
+    if (pages[index] && isScanWithoutText(doc, pages[index])) found.push(index + 1);
+    else if (!plainlyShowsText(pages[index])) doubtful.push(index);
   }
   readTextAhead(proxy, signal, doubtful);
-  const found: number[] = [];
   for (const index of doubtful) {
     const characters = (await textOfPage(proxy, index)).reduce((sum, { str }) => sum + str.trim().length, 0);
     await breathe();
@@ -60,5 +62,5 @@ export async function findPicturePages(
     // Word processors write a blank or just the page number onto an empty page.
     if (characters < FEWEST_CHARACTERS && someOp(pages[index], isGraphic)) found.push(index + 1);
   }
-  return found;
+  return found.sort((a, b) => a - b);
 }

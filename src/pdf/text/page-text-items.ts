@@ -63,6 +63,11 @@ interface PageTextContent {
   styles: Readonly<Record<string, PageTextStyle>>;
 }
 
+interface ReadTextContent extends PageTextContent {
+  /** Apart from running heads, page numbers and the like, which are added to scans too. */
+  hasOwnText: boolean;
+}
+
 const contents = new WeakMap<PDFPageProxy, Promise<PageTextContent>>();
 
 /** The page's text items with the styles of their fonts; read once per page. The page of an XFA form has none. */
@@ -97,11 +102,12 @@ function withoutArtifacts<T extends object>(items: readonly T[]): T[] {
  * Reads the items anew and keeps nothing: for who goes through whole documents and needs only their letters. Those of
  * XFA forms come without a place.
  */
-export async function readTextContent(page: PDFPageProxy, { artifacts = true } = {}): Promise<PageTextContent> {
+export async function readTextContent(page: PDFPageProxy, { artifacts = true } = {}): Promise<ReadTextContent> {
   const { items, styles } = await page.getTextContent({ includeMarkedContent: true, disableNormalization: true });
   const texts = (artifacts ? items : withoutArtifacts(items)).filter((item) => 'str' in item);
   return {
     items: page.isPureXfa ? texts.map((text) => ({ ...text, hasEOL: true })) : endLines(texts),
     styles: styles as Record<string, PageTextStyle>,
+    hasOwnText: withoutArtifacts(items).some((item) => 'str' in item && /[\p{L}\p{N}]/u.test(item.str)),
   };
 }

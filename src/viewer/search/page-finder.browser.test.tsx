@@ -1,5 +1,7 @@
 import { PDFName, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
+import { beginStampMarker, endStampMarker } from '../../pdf/content/stamp-markers.ts';
+import { createPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { findInView, goToPage, setZoom } from '../view-commands.ts';
@@ -179,6 +181,20 @@ test('a damaged page is named and the others are searched', async () => {
   const [result] = searchStore.getState().results!;
   expect(result.unread).toEqual([3]);
   expect(new Set(result.hits.map(({ page }) => page))).toEqual(new Set([1, 2, 4, 5]));
+  documentStore.getState().remove(doc.id);
+});
+
+test('a scan that has only been numbered counts as a page without text', async () => {
+  const pdf = await createPdf();
+  const [scan, letter] = [pdf.addPage(A5), pdf.addPage(A5)];
+  beginStampMarker(scan, 'HeaderFooter', 'Footer');
+  scan.drawText('Blatt 1 von 2', { x: 40, y: 20, size: 9 });
+  endStampMarker(scan);
+  letter.drawText('Sehr geehrte Frau Müller', { x: 40, y: 500, size: 12 });
+  const doc = await openTestDocument(await savePdf(pdf));
+  searchStore.setState({ query: 'keller' });
+  await runSearch(doc.id);
+  expect(searchStore.getState().results).toMatchObject([{ hits: [], textless: [1] }]);
   documentStore.getState().remove(doc.id);
 });
 

@@ -9,6 +9,7 @@ import { readWithoutWaiting } from './spare-reader.ts';
 interface PageText {
   text: string;
   typed: TypedText[];
+  hasOwnText: boolean;
 }
 
 const textsOf = new WeakMap<PDFDocumentProxy, Promise<PageText>[]>();
@@ -21,8 +22,8 @@ export function joinTextItems(items: readonly Pick<PageTextItem, 'str' | 'hasEOL
 function readPageText(proxy: PDFDocumentProxy, page: number): Promise<PageText> {
   return readWithoutWaiting(proxy, async (document) => {
     const read = await document.getPage(page);
-    const [{ items }, typed] = await Promise.all([readTextContent(read), typedTexts(read).catch(() => [])]);
-    return { text: joinTextItems(items).replaceAll(TYPED, ' '), typed };
+    const [{ items, hasOwnText }, typed] = await Promise.all([readTextContent(read), typedTexts(read).catch(() => [])]);
+    return { text: joinTextItems(items).replaceAll(TYPED, ' '), typed, hasOwnText };
   });
 }
 
@@ -51,6 +52,16 @@ export async function getPageText(proxy: PDFDocumentProxy, page: number): Promis
   return withTyped(proxy, await texts[page]);
 }
 
+/** What is longer is text, however the file marks it. */
+const LONGEST_MARKS = 300;
+
+/** Whether the page holds nothing to find, or only a running head and a page number, as on a numbered scan. */
+export async function isTextless(proxy: PDFDocumentProxy, page: number): Promise<boolean> {
+  const shown = await getPageText(proxy, page);
+  const { text, hasOwnText } = await textsOfDocument(proxy)[page];
+  return !/[\p{L}\p{N}]/u.test(shown) || (!hasOwnText && shown === text && text.length <= LONGEST_MARKS);
+}
+
 /**
  * Pages asked for ahead: few enough to let the view's own requests through, enough to have read a short scan before the
  * engine draws the page of its first match, which holds up everything else for seconds.
@@ -65,10 +76,19 @@ export function nextPageText(proxy: PDFDocumentProxy, page: number): Promise<str
   return getPageText(proxy, page).catch(() => null);
 }
 
-/** Takes over the texts of a document with the same bytes; null stands for pages that couldn't be read. */
-export function takePageTexts(proxy: PDFDocumentProxy, known: readonly (string | null)[]): void {
+/** Of a document that is closed again. */
+export interface KeptTexts {
+  /** One per page; null for a page that can't be read. */
+  texts: (string | null)[];
+  /** The numbers of the pages that hold nothing to find. */
+  textless: Set<number>;
+}
+
+/** Takes over the texts of a document with the same bytes. */
+export function takePageTexts(proxy: PDFDocumentProxy, known: KeptTexts): void {
   const texts = textsOfDocument(proxy);
-  for (const [index, text] of known.entries()) {
-    if (text !== null) texts[index + 1] ??= Promise.resolve({ text, typed: [] });
+  for (const [index, text] of known.texts.entries()) {
+    const hasOwnText = !known.textless.has(index + 1);
+    if (text !== null) texts[index + 1] ??= Promise.resolve({ text, typed: [], hasOwnText });
   }
 }

@@ -6,7 +6,7 @@ import { closeFind, findInView } from '../view-commands.ts';
 import { folderFileTexts } from './folder-texts.ts';
 import { findHitsInWorker } from './hits-in-worker.ts';
 import { findAcrossBreak } from './page-breaks.ts';
-import { nextPageText } from './page-text.ts';
+import { isTextless, nextPageText } from './page-text.ts';
 import { buildSearchPattern } from './search-pattern.ts';
 import { SEARCH_HIT_LIMIT, type SearchResult, searchStore } from './search-store.ts';
 
@@ -38,12 +38,18 @@ interface Run {
   publish: (progress: Partial<ReturnType<typeof searchStore.getState>>) => void;
 }
 
-/** Goes through the pages of one document or file. `readText` gives null for a page that can't be read. */
+interface PageReader {
+  /** Gives null for a page that can't be read. */
+  readText: (page: number) => Promise<string | null> | string | null;
+  isTextless: (page: number) => Promise<boolean> | boolean;
+}
+
+/** Goes through the pages of one document or file. */
 async function searchPages(
   run: Run,
   { docId, name }: Pick<SearchResult, 'docId' | 'name'>,
   pages: number,
-  readText: (page: number) => Promise<string | null> | string | null,
+  reader: PageReader,
 ): Promise<void> {
   const place = run.results.length;
   let result: SearchResult = { docId, name, hits: [], unread: [], textless: [] };
@@ -57,11 +63,12 @@ async function searchPages(
     const unread: number[] = [];
     const textless: number[] = [];
     for (let page = firstPage; page < nextPage && page <= pages; page++) {
-      const text = await readText(page);
+      const text = await reader.readText(page);
+      const hasNothing = text !== null && (await reader.isTextless(page));
       if (run.signal.aborted) return;
       texts.push(text);
       if (text === null) unread.push(page);
-      else if (!/[\p{L}\p{N}]/u.test(text)) textless.push(page);
+      else if (hasNothing) textless.push(page);
     }
     const onPages = await findHitsInWorker({ pattern: run.pattern, texts, firstPage, limit: run.left }, run.signal);
     if (run.signal.aborted) return;
@@ -91,11 +98,15 @@ async function searchFolder({ files }: FolderListing, run: Run): Promise<void> {
   run.publish({ files: { ...progress } });
   for (const file of files) {
     if (run.left <= 0) break;
-    const texts = await folderFileTexts(file);
+    const read = await folderFileTexts(file);
     if (run.signal.aborted) return;
     const source = { docId: `folder:${file.path}`, name: file.path };
-    if (texts) {
-      await searchPages(run, source, texts.length, (page) => texts[page - 1]);
+    if (read) {
+      const { texts, textless } = read;
+      await searchPages(run, source, texts.length, {
+        readText: (page) => texts[page - 1],
+        isTextless: (page) => textless.has(page),
+      });
       if (run.signal.aborted) return;
     } else {
       run.results.push({ ...source, hits: [], unread: 'all', textless: [] });
@@ -109,7 +120,10 @@ async function searchFolder({ files }: FolderListing, run: Run): Promise<void> {
 
 async function searchDocuments(documents: readonly OpenDocument[], run: Run): Promise<void> {
   for (const { id, name, proxy } of documents) {
-    await searchPages(run, { docId: id, name }, proxy.numPages, (page) => nextPageText(proxy, page));
+    await searchPages(run, { docId: id, name }, proxy.numPages, {
+      readText: (page) => nextPageText(proxy, page),
+      isTextless: (page) => isTextless(proxy, page),
+    });
     if (run.signal.aborted) return;
   }
 }
