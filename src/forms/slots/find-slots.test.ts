@@ -347,6 +347,19 @@ describe('findSlots', () => {
       [formText('Es fehlt Folgendes:', 50, 500), formText('Pass', 74, 484)],
       [],
     ],
+    [
+      'sentences that end with a colon, one of them in two pieces, and a question above running text',
+      '',
+      [
+        ...[
+          formText('Es wird vereinbart:', 50, 500),
+          formText('Der Mieter zahlt die Miete am ersten Werktag.', 50, 485),
+        ],
+        ...[formText('Ina Weiß, Ulm, und der Verein zur', 50, 460), formText('Pflege vereinbaren:', 218, 460)],
+        ...[formText('Geboren am:', 50, 430), formText('Diese Angaben löschen wir nach dem Ende der Reise.', 50, 415)],
+      ],
+      ['gap Geboren am leer left 111 331'],
+    ],
     ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
     ['a colon with an entry a little lower behind', '', [formText('Name:', 50, 500), formText('Ute', 90, 495)], []],
     ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],

@@ -4,13 +4,14 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { groupCells } from '../../pdf/text/tables/table-cells.ts';
 import type { FormPage } from '../detection/form-page.ts';
 import { boxContains, isRealWord, smallest, type WordBox } from '../detection/word-boxes.ts';
+import { isSentence, LONGEST_LABEL } from './running-text.ts';
 import { isBlocked, type Slot, textSize } from './slot.ts';
 
 /** The free space after labels such as "Name:". */
 export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
   const labels = words.flatMap((word) => {
     const text = word.str.trim();
-    if (!text.endsWith(':') || text.length > 40 || /_{3}/.test(text)) return [];
+    if (!text.endsWith(':') || text.length > LONGEST_LABEL || /_{3}/.test(text)) return [];
     const { baseline, size, x2 } = word;
     const behind = words.filter(
       (other) => other !== word && Math.abs(other.baseline - baseline) <= 0.4 * size && other.x1 >= x2 - 1,
@@ -27,7 +28,8 @@ export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, w
     const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
     const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
     if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
-    if (hasPlaceOfItsOwn(word, x2, slots) || announcesTable(word, cells) || announcesList(word, words)) continue;
+    if (hasPlaceOfItsOwn(word, x2, slots) || isSentence(word, words)) continue;
+    if (announcesTable(word, cells) || announcesList(word, words)) continue;
     slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
   }
 }
