@@ -220,9 +220,9 @@ test('pages of different sizes: lost ink is red, new ink green, the rest faded',
 });
 
 test('scanned and unreadable pages are named, as their text is the same only because there is none', () => {
-  const pages = (texts: string[], ...incomplete: number[]) => ({ texts, incomplete });
-  expect(pagesNotCompared(pages(['a', ' ', ''], 1, 2), pages(['a', '\n']))).toBe(
-    'Ohne lesbaren Text, also nicht verglichen: Seiten 2, 3 alt, Seite 2 neu. ' +
+  const pages = (texts: string[], ...incomplete: number[]) => ({ texts, incomplete, bare: [4] });
+  expect(pagesNotCompared(pages(['a', ' ', '', 'Blatt 4'], 1, 2), pages(['a', '\n']))).toBe(
+    'Ohne lesbaren Text, also nicht verglichen: Seiten 2, 3, 4 alt, Seite 2 neu. ' +
       'Nur zum Teil lesbar, also nicht ganz verglichen: Seite 1 alt.',
   );
   expect(pagesNotCompared(pages(['a']), pages(['b']))).toBe('');

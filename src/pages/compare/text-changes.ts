@@ -150,10 +150,11 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
   }));
 }
 
-/** A version's page texts, and the pages with words that nobody can read. */
+/** A version's page texts, the pages with words that nobody can read, and those with no more than a page number or the like. */
 export interface ReadPages {
   texts: readonly string[];
   incomplete: readonly number[];
+  bare: readonly number[];
 }
 
 /** Empty for a change in a single place. */
@@ -170,10 +171,10 @@ export function pagesNotCompared(...versions: [before: ReadPages, after: ReadPag
     });
     return lists.length > 0 ? `${intro}: ${lists.join(', ')}.` : [];
   };
-  const isTextless = ({ texts }: ReadPages, page: number) => !texts[page - 1].trim();
+  const isTextless = ({ texts, bare }: ReadPages, page: number) => !texts[page - 1].trim() || bare.includes(page);
   return [
-    name('Ohne lesbaren Text, also nicht verglichen', ({ texts }) =>
-      texts.flatMap((text, at) => (text.trim() ? [] : at + 1)),
+    name('Ohne lesbaren Text, also nicht verglichen', (version) =>
+      version.texts.flatMap((_, at) => (isTextless(version, at + 1) ? at + 1 : [])),
     ),
     name('Nur zum Teil lesbar, also nicht ganz verglichen', (version) =>
       version.incomplete.filter((page) => !isTextless(version, page)),

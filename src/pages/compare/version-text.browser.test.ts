@@ -1,5 +1,6 @@
 import { degrees, PDFString, StandardFonts, TextRenderingMode } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { beginStampMarker, endStampMarker } from '../../pdf/content/stamp-markers.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { openForComparing } from './compare-versions.ts';
@@ -86,4 +87,17 @@ test('struck words say so: with a line through them, with a comment, on turned p
     ['nicht\nin', 'Courier, 10 pt, durchgestrichen'],
     ['Berlin.', 'Courier, 10 pt'],
   ]);
+});
+
+test('a scan that has only been numbered counts as a page without text', async () => {
+  const doc = await createPdf();
+  const [scan, letter] = [doc.addPage([400, 300]), doc.addPage([400, 300])];
+  for (const page of [scan, letter]) {
+    beginStampMarker(page, 'HeaderFooter', 'Footer');
+    page.drawText('Blatt 1 von 2', { x: 20, y: 20, size: 9 });
+    endStampMarker(page);
+  }
+  letter.drawText('Der Kaufpreis steigt.', { x: 20, y: 200, size: 11 });
+  const { bare } = await readVersionText(await openRenderDocument(await savePdf(doc)));
+  expect(bare).toEqual([1]);
 });

@@ -19,6 +19,8 @@ export interface VersionText {
   styled: StyledText[];
   /** Pages with words whose letters nobody knows. These words are missing in the texts. */
   incomplete: number[];
+  /** Pages without text, or with no more than what is added to scans: a running head, a page number. */
+  bare: number[];
 }
 
 interface EngineFont {
@@ -98,12 +100,14 @@ export async function readVersionText(
   const known = finished.get(proxy);
   if (known) return known;
   const styles = new Map<string, (size: number) => string>();
-  const version: VersionText = { texts: [], styled: [], incomplete: [] };
+  const version: VersionText = { texts: [], styled: [], incomplete: [], bare: [] };
   const read = async (pageNumber: number) => {
     const page = await proxy.getPage(pageNumber);
-    const { items: drawn, isComplete } = knownTexts((await readTextContent(page)).items);
+    const { items: found, isBare } = await readTextContent(page);
+    const { items: drawn, isComplete } = knownTexts(found);
     const items = withRaisedNumbers(withMarginsInPlace(drawn));
-    return { page, items, isComplete, pieces: await withFieldTexts(page, items) };
+    const pieces = await withFieldTexts(page, items);
+    return { page, items, isComplete, pieces, isBare: isBare && pieces.length === items.length };
   };
   const ahead: ReturnType<typeof read>[] = [];
   for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
@@ -113,13 +117,14 @@ export async function readVersionText(
       // A page that fails says so when its turn comes.
       ahead.at(-1)!.catch(() => {});
     }
-    const { page, items, isComplete, pieces } = await ahead.shift()!;
+    const { page, items, isComplete, pieces, isBare } = await ahead.shift()!;
     const notes = findFootnotes(items)?.map((index) => items[index]);
     const text = pieces.map((piece) =>
       notes?.includes(piece as PageTextItem) ? { ...piece, str: `\f${piece.str}` } : piece,
     );
     version.texts.push(plain(joinTextItems(text)));
     if (!isComplete) version.incomplete.push(pageNumber);
+    if (isBare) version.bare.push(pageNumber);
     // The text of a dynamic form comes without fonts.
     const shown = items.filter(({ str, transform }) => transform && str.trim());
     const newFonts = [...new Set(shown.map(({ fontName }) => fontName))].filter((id) => !styles.has(id));

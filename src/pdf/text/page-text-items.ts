@@ -64,8 +64,8 @@ interface PageTextContent {
 }
 
 interface ReadTextContent extends PageTextContent {
-  /** Apart from running heads, page numbers and the like, which are added to scans too. */
-  hasOwnText: boolean;
+  /** Holds no text, or only what is added to scans too: running heads, page numbers and the like. */
+  isBare: boolean;
 }
 
 const contents = new WeakMap<PDFPageProxy, Promise<PageTextContent>>();
@@ -98,6 +98,15 @@ function withoutArtifacts<T extends object>(items: readonly T[]): T[] {
   });
 }
 
+/** In characters. What is longer is text, however the file marks it. */
+const LONGEST_MARKS = 300;
+
+function isBarePage(items: readonly object[]): boolean {
+  const lettersIn = (some: readonly object[]) =>
+    some.reduce((sum, item) => sum + ('str' in item ? `${item.str}`.replace(/[^\p{L}\p{N}]/gu, '').length : 0), 0);
+  return lettersIn(withoutArtifacts(items)) === 0 && lettersIn(items) <= LONGEST_MARKS;
+}
+
 /**
  * Reads the items anew and keeps nothing: for who goes through whole documents and needs only their letters. Those of
  * XFA forms come without a place.
@@ -108,6 +117,6 @@ export async function readTextContent(page: PDFPageProxy, { artifacts = true } =
   return {
     items: page.isPureXfa ? texts.map((text) => ({ ...text, hasEOL: true })) : endLines(texts),
     styles: styles as Record<string, PageTextStyle>,
-    hasOwnText: withoutArtifacts(items).some((item) => 'str' in item && /[\p{L}\p{N}]/u.test(item.str)),
+    isBare: isBarePage(items),
   };
 }

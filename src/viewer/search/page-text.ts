@@ -9,7 +9,7 @@ import { readWithoutWaiting } from './spare-reader.ts';
 interface PageText {
   text: string;
   typed: TypedText[];
-  hasOwnText: boolean;
+  isBare: boolean;
 }
 
 const textsOf = new WeakMap<PDFDocumentProxy, Promise<PageText>[]>();
@@ -22,8 +22,8 @@ export function joinTextItems(items: readonly Pick<PageTextItem, 'str' | 'hasEOL
 function readPageText(proxy: PDFDocumentProxy, page: number): Promise<PageText> {
   return readWithoutWaiting(proxy, async (document) => {
     const read = await document.getPage(page);
-    const [{ items, hasOwnText }, typed] = await Promise.all([readTextContent(read), typedTexts(read).catch(() => [])]);
-    return { text: joinTextItems(items).replaceAll(TYPED, ' '), typed, hasOwnText };
+    const [{ items, isBare }, typed] = await Promise.all([readTextContent(read), typedTexts(read).catch(() => [])]);
+    return { text: joinTextItems(items).replaceAll(TYPED, ' '), typed, isBare };
   });
 }
 
@@ -52,14 +52,11 @@ export async function getPageText(proxy: PDFDocumentProxy, page: number): Promis
   return withTyped(proxy, await texts[page]);
 }
 
-/** What is longer is text, however the file marks it. */
-const LONGEST_MARKS = 300;
-
 /** Whether the page holds nothing to find, or only a running head and a page number, as on a numbered scan. */
 export async function isTextless(proxy: PDFDocumentProxy, page: number): Promise<boolean> {
   const shown = await getPageText(proxy, page);
-  const { text, hasOwnText } = await textsOfDocument(proxy)[page];
-  return !/[\p{L}\p{N}]/u.test(shown) || (!hasOwnText && shown === text && text.length <= LONGEST_MARKS);
+  const { text, isBare } = await textsOfDocument(proxy)[page];
+  return !/[\p{L}\p{N}]/u.test(shown) || (isBare && shown === text);
 }
 
 /**
@@ -88,7 +85,7 @@ export interface KeptTexts {
 export function takePageTexts(proxy: PDFDocumentProxy, known: KeptTexts): void {
   const texts = textsOfDocument(proxy);
   for (const [index, text] of known.texts.entries()) {
-    const hasOwnText = !known.textless.has(index + 1);
-    if (text !== null) texts[index + 1] ??= Promise.resolve({ text, typed: [], hasOwnText });
+    const isBare = known.textless.has(index + 1);
+    if (text !== null) texts[index + 1] ??= Promise.resolve({ text, typed: [], isBare });
   }
 }
