@@ -177,6 +177,19 @@ test('discounts and instalments in figures are read where no words say them', ()
   );
 });
 
+test('the last day for a discount is neither the day when the invoice is due nor that of an instalment', () => {
+  const day = (date: string) =>
+    `<ram:DueDateDateTime><udt:DateTimeString format="102">${date}</udt:DateTimeString></ram:DueDateDateTime>`;
+  const discount = `<ram:ApplicableTradePaymentDiscountTerms><ram:CalculationPercent>3.00</ram:CalculationPercent></ram:ApplicableTradePaymentDiscountTerms>`;
+  const start = '<ram:SpecifiedTradePaymentTerms>';
+  const end = '</ram:SpecifiedTradePaymentTerms>';
+  const invoice = changed(cii, [
+    [start, `${start}${day('20260312')}${discount}${end}${start}${day('20260401')}${end}${start}`],
+  ]);
+  expect(invoice.dueDate).toBe('2026-04-01');
+  expect(termLines(invoice).slice(2)).toEqual(['3 % Skonto bei Zahlung bis 12.03.2026']);
+});
+
 test('what UBL from abroad states in places of its own is read: house number, bank, discount in figures, rate', () => {
   const invoice = changed(ubl, [
     [/(<cbc:StreetName>)[^<]*(<\/cbc:StreetName>)/, '$1Ringweg$2<cbc:BuildingNumber>17b</cbc:BuildingNumber>'],
@@ -365,6 +378,15 @@ const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] =
   [[['"EUR">22.90<', '"EUR">-0.00<']], ['Nullbeträge', 'BR-CO-14', 'BR-CO-15']],
   [[[/<ram:URIID schemeID="EM">amt.*?URIID>/, '']], ['PEPPOL-EN16931-R010', 'PEPPOL-EN16931-R008?']],
   [[['>20260302<', '>20261302<']], ['Datumsangaben']],
+  [
+    [
+      [
+        '<ram:SpecifiedTradeSettlementLineMonetarySummation>',
+        '<ram:SpecifiedTradeAllowanceCharge><ram:ChargeIndicator><udt:Indicator>true</udt:Indicator></ram:ChargeIndicator><ram:ActualAmount>0</ram:ActualAmount><ram:ReasonCode>FRACHT</ram:ReasonCode></ram:SpecifiedTradeAllowanceCharge>$&',
+      ],
+    ],
+    ['BR-CL-20'],
+  ],
   [[['>20260302<', '>20260231<']], ['Datumsangaben?']],
   [[['schemeID="EM">amt', 'schemeID="MAIL">amt']], ['BR-CL-25']],
   [[['unitCode="HUR"', 'unitCode="PCE"']], ['BR-CL-23']],
@@ -423,6 +445,10 @@ const UBL_FAULTS: typeof FAULTS = [
       ],
     ],
     ['Angaben'],
+  ],
+  [
+    [['</cac:PaymentMeans>', '<cac:PaymentMandate><cbc:ID>M-1</cbc:ID></cac:PaymentMandate>$&']],
+    ['BR-DE-23'],
   ],
   [[['unitCode="H87">5', 'unitCode="Stück">5']], ['PEPPOL-EN16931-R130?', 'BR-CL-23']],
   [

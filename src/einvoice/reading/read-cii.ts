@@ -178,26 +178,39 @@ function readDiscount(discount: Element, gross: number | undefined): InvoiceDisc
   };
 }
 
+const dueDateOf = (terms: Element) => dateAt(terms, 'DueDateDateTime/DateTimeString');
+const discountsOf = (terms: Element) => findChildren(terms, 'ApplicableTradePaymentDiscountTerms');
+
+/** Beside terms for the whole amount, those of a discount have the last day for it. */
+function readDueDate(terms: readonly Element[]): string | undefined {
+  const dated = terms.filter(dueDateOf);
+  const due = dated.find((one) => discountsOf(one).length === 0) ?? dated[0];
+  return due && dueDateOf(due);
+}
+
 /** Only the extended profile has several terms, and discounts in figures. */
 function readTermsInFigures(
   terms: readonly Element[],
   gross: number | undefined,
 ): Pick<Invoice['payment'], 'discounts' | 'instalments'> {
-  const discounts = terms.flatMap((one) =>
-    unwordedDiscounts(
-      findChildren(one, 'ApplicableTradePaymentDiscountTerms').map((discount) => readDiscount(discount, gross)),
-      readLines(findChildren(one, 'Description')),
-    ),
-  );
+  const dueDate = readDueDate(terms);
+  const discounts = terms.flatMap((one) => {
+    const date = dueDateOf(one);
+    const found = discountsOf(one).map((entry): InvoiceDiscount => {
+      const discount = readDiscount(entry, gross);
+      return discount.days || date === dueDate ? discount : { ...discount, until: date };
+    });
+    return unwordedDiscounts(found, readLines(findChildren(one, 'Description')));
+  });
   const instalments = terms
-    .map((one) => ({
-      date: dateAt(one, 'DueDateDateTime/DateTimeString'),
-      amount: numberAt(one, 'PartialPaymentAmount'),
-    }))
-    .filter(({ date, amount }) => date || amount);
+    .map((one) => ({ date: dueDateOf(one), amount: numberAt(one, 'PartialPaymentAmount'), terms: one }))
+    .filter(({ date, amount, terms: one }) => amount || (date && discountsOf(one).length === 0))
+    .map(({ date, amount }) => ({ date, amount }));
+  // Words spread over several terms repeat the day on which the whole amount is due.
+  const isSplit = new Set(instalments.map(({ date }) => date)).size > 1 || instalments.some(({ amount }) => amount);
   return {
     discounts: discounts.length > 0 ? discounts : undefined,
-    instalments: instalments.length > 1 || instalments[0]?.amount ? instalments : undefined,
+    instalments: isSplit ? instalments : undefined,
   };
 }
 
@@ -267,7 +280,7 @@ export function readCii(root: Element): Invoice {
     number: textAt(header, 'ID') ?? '',
     typeCode: textAt(header, 'TypeCode') ?? '',
     issueDate: dateAt(header, 'IssueDateTime/DateTimeString'),
-    dueDate: dateAt(settlement, 'SpecifiedTradePaymentTerms/DueDateDateTime/DateTimeString'),
+    dueDate: readDueDate(findChildren(settlement, 'SpecifiedTradePaymentTerms')),
     deliveryDate: dateAt(delivery, 'ActualDeliverySupplyChainEvent/OccurrenceDateTime/DateTimeString'),
     currency,
     taxCurrency,
