@@ -446,10 +446,7 @@ const UBL_FAULTS: typeof FAULTS = [
     ],
     ['Angaben'],
   ],
-  [
-    [['</cac:PaymentMeans>', '<cac:PaymentMandate><cbc:ID>M-1</cbc:ID></cac:PaymentMandate>$&']],
-    ['BR-DE-23'],
-  ],
+  [[['</cac:PaymentMeans>', '<cac:PaymentMandate><cbc:ID>M-1</cbc:ID></cac:PaymentMandate>$&']], ['BR-DE-23']],
   [[['unitCode="H87">5', 'unitCode="Stück">5']], ['PEPPOL-EN16931-R130?', 'BR-CL-23']],
   [
     [

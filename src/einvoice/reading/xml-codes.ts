@@ -120,14 +120,17 @@ const CODE_RULES: CodeRule[] = [
   },
 ];
 
-/** The codes for discounts are numbers, those for charges begin with a letter. */
-const CHARGE_REASON = /^[A-Z]/;
+/** The codes for discounts are numbers, those for charges begin with a letter; words such as "FRACHT" are none. */
+const CHARGE_REASON = /^[A-Z][A-Z\d]{1,2}$/;
 
 /** All texts by place, so that the file is walked once. */
 function textsByPlace(root: Element): Map<string, string[]> {
   const texts = new Map<string, string[]>();
   const add = (place: string, text: string | undefined) => {
-    if (text !== undefined) texts.set(place, [...(texts.get(place) ?? []), text.trim()]);
+    if (text === undefined) return;
+    const known = texts.get(place);
+    if (known) known.push(text.trim());
+    else texts.set(place, [text.trim()]);
   };
   for (const element of root.getElementsByTagName('*')) {
     const places = [element.localName, `${element.parentElement?.localName}/${element.localName}`];

@@ -117,7 +117,8 @@ export const XRECHNUNG_RULES: InvoiceRule[] = [
     text: 'Überweisung mit Konto und ohne Karten- oder Lastschriftangaben',
     when: ({ paymentEntries }) => paymentEntries.some(isTransfer),
     met: ({ paymentEntries }) =>
-      paymentEntries.every((entry) => !entry.cardPan && !entry.debitedAccount && (!isTransfer(entry) || entry.account)),
+      paymentEntries.every((entry) => !entry.cardPan && !entry.debitedAccount) &&
+      paymentEntries.filter(isTransfer).every(({ account, mandate }) => account && !mandate),
   },
   {
     id: 'BR-DE-24',
