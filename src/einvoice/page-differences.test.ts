@@ -37,3 +37,12 @@ test.each([
 ])('an invoice printed %s', (_, page, missing) => {
   expect(pageDifferences(invoice, page)).toEqual(missing);
 });
+
+test.each([
+  ['the whole sum and what is left of it', '1.428,00 € Anzahlung 500,00 € Rest 928,00 €', []],
+  ['only what is left', '928,00 €', []],
+  ['nothing of the advance', '1.428,00 €', ['Zahlbetrag 928,00\u00a0€']],
+])('an invoice with an advance that names %s', (_, sums, missing) => {
+  const withAdvance = { ...invoice, totals: { ...invoice.totals, prepaid: 500, due: 928 } };
+  expect(pageDifferences(withAdvance, `${SELLER} RE-2026-0391 20.12.2026 ${sums}`)).toEqual(missing);
+});

@@ -64,6 +64,7 @@ interface Fact {
 
 function factsOf(invoice: Invoice, pageText: string): Fact[] {
   const { number, issueDate, payment, currency } = invoice;
+  const { gross, due } = invoice.totals;
   const text = squeeze(pageText);
   const facts: Fact[] = [];
   const add = (told: string, isNamed: boolean, isExpected = true) =>
@@ -75,6 +76,8 @@ function factsOf(invoice: Invoice, pageText: string): Fact[] {
   if (sums.length > 0) {
     const isNamed = sums.some((sum) => namesAmount(text, sum));
     add(`Gesamtbetrag ${formatMoney(sums[0], currency)}`, isNamed);
+    // Who pays by the pages would pay an advance again that they don't deduct.
+    if (isNamed && due && due !== gross) add(`Zahlbetrag ${formatMoney(due, currency)}`, namesAmount(text, due));
   }
   const listed = [payment.iban, ...payment.means.map(({ account }) => account)];
   const accounts = listed.flatMap((iban) => (iban ? squeeze(iban).toUpperCase() : []));
