@@ -15,7 +15,7 @@ const SINGLE_PARTS: Record<Syntax, [owner: string, parts: string][]> = {
     ],
     ['InvoiceLine CreditNoteLine', 'DocumentReference InvoicePeriod Note OrderLineReference'],
     ['Price', 'AllowanceCharge'],
-    ['DeliveryParty', 'PartyName'],
+    ['DeliveryParty PayeeParty TaxRepresentativeParty', 'PartyName'],
     ['Item', 'ClassifiedTaxCategory Description'],
     ['AllowanceCharge', 'AllowanceChargeReason'],
     ['TaxCategory', 'TaxExemptionReason'],
