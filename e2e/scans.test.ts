@@ -155,6 +155,33 @@ test('a photo from a phone stands upright, and a finger moves its corners', asyn
   await context.close();
 });
 
+test('a photo outlasts the end of its page while it is still being read', async () => {
+  const { page, context, errors } = await openProgram();
+  await openTool(page, 'Scannen');
+  await page.evaluate(() => Object.assign(window, { createImageBitmap: () => new Promise(() => {}) }));
+  await chooseFiles(page, await phonePhoto(), () => button(page, 'Foto aufnehmen').click());
+  const isKept = () =>
+    page.evaluate(
+      () =>
+        new Promise((done) => {
+          indexedDB.open('parvela').onsuccess = ({ target }) => {
+            const { result } = target as IDBOpenDBRequest;
+            result.transaction('values').objectStore('values').count('photos').onsuccess = (event) => {
+              result.close();
+              done((event.target as IDBRequest).result);
+            };
+          };
+        }),
+    );
+  await expect.poll(isKept).toBe(1);
+  await page.close();
+  const next = await context.newPage();
+  await next.goto(page.url());
+  await button(next, 'Seite 1').waitFor();
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
 test('the run outlasts another tab, its review also a cancel and a no to breaking the signature; a hit lies on its word', async () => {
   const { page, context, errors } = await openProgram();
   // The third page never reaches the engine.

@@ -15,7 +15,7 @@ import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { CornerEditor, type ScanShot } from './corner-editor.tsx';
-import { keepPhotos, keptPhotos, replacePhotos } from './kept-photos.ts';
+import { keepPhotos, keepUnread, keptPhotos, replacePhotos } from './kept-photos.ts';
 import type { ScanLook } from './scan-image.ts';
 import { type Photo, photosToPdf, readPhoto } from './scan-pages.ts';
 
@@ -83,6 +83,8 @@ const PAUSE_BEFORE_KEEPING = 300;
 
 const PHOTO_LOSS = { title: 'Fotos verwerfen?', text: 'Fotos aus der Kamera liegen sonst nirgends.' };
 
+const unreadNotice = (names: readonly string[]) => `Kein lesbares Foto: ${names.join(', ')}`;
+
 export function ScanDialog() {
   const [shots, setShots] = useState<ScanShot[]>([]);
   const [chosen, setChosen] = useState(0);
@@ -103,13 +105,20 @@ export function ScanDialog() {
     });
     setShots((all) => [...all, ...added]);
   };
+  const takeUp = async () => {
+    const { photos, unread, unreadable } = await keptPhotos();
+    show(photos);
+    if (unreadable.length > 0) notify.error(unreadNotice(unreadable));
+    add(unread, photos.length);
+  };
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what an earlier page left behind
-  useEffect(() => void keptPhotos().then(show, console.error), []);
+  useEffect(() => void takeUp().catch(console.error), []);
   useEffect(() => {
-    if (shots.length === 0) return;
+    // What is being read isn't among them yet.
+    if (shots.length === 0 || busy) return;
     const timer = setTimeout(() => void keepPhotos(shots).catch(console.error), PAUSE_BEFORE_KEEPING);
     return () => clearTimeout(timer);
-  }, [shots]);
+  }, [shots, busy]);
   const current = Math.min(chosen, shots.length - 1);
 
   const work = async (text: string, failure: string, task: () => Promise<void>) => {
@@ -121,9 +130,10 @@ export function ScanDialog() {
     }
     setBusy('');
   };
-  const add = (chosenFiles: File[]) => {
+  const add = (chosenFiles: File[], before = shots.length) => {
     if (chosenFiles.length === 0) return;
     void work('Fotos werden gelesen …', 'Die Fotos ließen sich nicht lesen.', async () => {
+      await keepUnread(chosenFiles).catch(console.error);
       const photos: Photo[] = [];
       const unread: string[] = [];
       for (const file of chosenFiles) {
@@ -132,10 +142,11 @@ export function ScanDialog() {
           () => unread.push(file.name),
         );
       }
-      if (unread.length > 0) notify.error(`Kein lesbares Foto: ${unread.join(', ')}`);
+      if (unread.length > 0) notify.error(unreadNotice(unread));
+      if (photos.length === 0 && before === 0) void keepPhotos([]).catch(console.error);
       if (photos.length === 0) return;
       show(photos);
-      setChosen(shots.length);
+      setChosen(before);
     });
   };
   const addChosen = ({ target }: ChangeEvent<HTMLInputElement>) => {
@@ -143,7 +154,7 @@ export function ScanDialog() {
     target.value = '';
     add(chosenFiles);
   };
-  const leave = useLeaving(() => shots.length > 0 && PHOTO_LOSS, discard);
+  const leave = useLeaving(() => (shots.length > 0 || !!busy) && PHOTO_LOSS, discard);
   const create = () =>
     work('PDF wird erstellt …', 'Das PDF ließ sich nicht erstellen.', async () => {
       const bytes = await photosToPdf(shots, look, (index) => {

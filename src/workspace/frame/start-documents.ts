@@ -43,9 +43,9 @@ async function keepForOffline() {
 
 /** Phones end a page while another app is in front, such as the camera. The dialog brings back what it held. */
 async function goOnInDialog() {
-  const { keptPhotos } = await import('../../pages/scan/kept-photos.ts');
+  const { hasKeptPhotos } = await import('../../pages/scan/kept-photos.ts');
   const { keptInvoice } = await import('../../einvoice/dialog/kept-invoice.ts');
-  const dialog = (await keptPhotos()).length > 0 ? 'scan' : keptInvoice() && 'invoice';
+  const dialog = (await hasKeptPhotos()) ? 'scan' : keptInvoice() && 'invoice';
   if (dialog && !dialogStore.getState().current) dialogStore.getState().open(dialog);
 }
 
