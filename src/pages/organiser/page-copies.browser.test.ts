@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { bytesEqual } from '../../formats/bytes.ts';
 import { linkedPages } from '../../pdf/copying/linked-pages-fixture.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { dictsAt } from '../../pdf/objects/dict-entries.ts';
@@ -10,10 +11,12 @@ import { until } from '../../viewer/view-fixture.tsx';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { undoEdit } from '../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import type { PageOrigin } from '../lost-restrictions.ts';
 import { bookmark } from '../pages-fixture.ts';
 import { createOrganiser } from './organiser-store.ts';
+import { copiedPages, keepCopied } from './page-clipboard.ts';
 import { cut, extract, openPrintLayout, PRINT_LAYOUTS, paste } from './page-copies.ts';
-import { rotate } from './page-edits.ts';
+import { type CopiedPages, rotate } from './page-edits.ts';
 
 afterEach(() => documentStore.setState({ docs: [], active: null }));
 
@@ -75,4 +78,28 @@ test('an extracted page says that it brings switched-off layers, covered text an
   };
   expect(await told(0)).toBe('ausgeschaltete Ebenen, der Titel „Angebot Müller“.');
   expect(await told(1)).toBe('Text unter Flächen oder Bildern, der Titel „Angebot Müller“.');
+});
+
+test('other windows get copied scans as a Blob, which needs no memory there, but those of protected documents as they are', async () => {
+  const other = new BroadcastChannel('parvela.pages');
+  const sent = () =>
+    new Promise<{ at: number; pages: CopiedPages }>((resolve) => {
+      other.onmessage = ({ data }) => resolve(data);
+    });
+  const scan = new Uint8Array(9 * 1024 * 1024).fill(7);
+  const copyOf = (isConfidential: boolean): CopiedPages => {
+    return { bytes: scan, count: 1, missing: '', missingElsewhere: '', origin: { isConfidential } as PageOrigin };
+  };
+  let message = sent();
+  keepCopied(Promise.resolve(copyOf(true)));
+  expect((await message).pages.bytes).toBeInstanceOf(Uint8Array);
+  message = sent();
+  keepCopied(Promise.resolve(copyOf(false)));
+  const { at, pages } = await message;
+  expect(pages.bytes).toBeInstanceOf(Blob);
+
+  other.postMessage({ at: at + 1, pages: { ...pages, count: 2 } });
+  await expect.poll(async () => (await copiedPages())?.count).toBe(2);
+  expect(bytesEqual((await copiedPages())!.bytes, scan)).toBe(true);
+  other.close();
 });
