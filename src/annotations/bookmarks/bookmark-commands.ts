@@ -11,7 +11,7 @@ import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { headingsOfDocument, headingsOfPage, outlineFromHeadings } from './headings.ts';
-import type { Bookmark } from './list-bookmarks.ts';
+import { type Bookmark, listBookmarks } from './list-bookmarks.ts';
 import { OUTLINE_MOVES, type OutlinePath, shownOutlineNode } from './outline-edits.ts';
 
 export type BookmarkChange = { kind: keyof typeof OUTLINE_MOVES } | { kind: 'rename'; title: string };
@@ -80,6 +80,13 @@ export async function addBookmark(documentId: string): Promise<OutlinePath | und
   const { title, page, top } = heading ?? { title: `Seite ${position.page + 1}`, ...position };
   const node: OutlineNode = { title, target: { kind: 'page', page, top }, children: [], open: false };
   return editOutline(documentId, { label: 'Lesezeichen hinzufügen', step: { kind: 'add', node } });
+}
+
+/** In place of the title that it was given by itself. */
+export async function nameAddedBookmark(documentId: string, path: OutlinePath, title: string): Promise<void> {
+  const record = getDocument(documentId);
+  const added = record && (await listBookmarks(record.proxy))[path[0]];
+  if (added) await editBookmark(documentId, 'Lesezeichen umbenennen', added, path, { kind: 'rename', title });
 }
 
 async function confirmReplacing(count: number): Promise<boolean> {

@@ -4,7 +4,7 @@ import { modifyPdf } from '../../pdf/document.ts';
 import { writeOutline } from '../../pdf/outline/outline.ts';
 import { TooltipProvider } from '../../ui/controls/tooltip.tsx';
 import { openTestDocument, type, until } from '../../viewer/view-fixture.tsx';
-import { documentStore } from '../../workspace/documents/document-store.ts';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { blankPages } from '../comment-fixture.ts';
 import { BookmarksPanel } from './bookmarks-panel.tsx';
@@ -30,7 +30,7 @@ async function showPanelOf(bytes: Uint8Array) {
       <Panel id={id} />
     </TooltipProvider>,
   );
-  return { id, host };
+  return { id, host, leave: () => root.render(null) };
 }
 
 const titlesIn = (host: HTMLElement) =>
@@ -43,6 +43,17 @@ test('a new bookmark gets the title that is typed before its field is there', as
   for (const key of [...'Rechnung Öz', 'Enter'])
     add.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
   await expect.poll(() => titlesIn(host)).toEqual(['Rechnung Öz']);
+});
+
+test('a new bookmark also gets its title when another document is shown before its field is there', async () => {
+  const { id, host, leave } = await showPanelOf(await blankPages());
+  const add = await until(() => host.querySelector<HTMLElement>('[aria-label="Lesezeichen hinzufügen"]'));
+  add.click();
+  for (const key of 'Rechnung') add.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  leave();
+  await expect
+    .poll(async () => (await getDocument(id)!.proxy.getOutline())?.map(({ title }) => title))
+    .toEqual(['Rechnung']);
 });
 
 test('whoever types a title goes on typing when another tool is done with the document', async () => {

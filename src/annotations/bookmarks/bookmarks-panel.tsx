@@ -2,7 +2,7 @@
 
 import { Bookmark as BookmarkIcon, Ellipsis, Heading, Plus } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
@@ -11,7 +11,7 @@ import { Tree } from '../../ui/controls/lists/tree.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
-import { missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { missTypeAhead, startTypeAhead, typedAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument, showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import {
@@ -20,6 +20,7 @@ import {
   bookmarkHeadings,
   editBookmark,
   followBookmark,
+  nameAddedBookmark,
 } from './bookmark-commands.ts';
 import { BookmarkNode, BookmarkTitleInput, type TypedTitle } from './bookmark-node.tsx';
 import { type Bookmark, listBookmarks } from './list-bookmarks.ts';
@@ -56,6 +57,14 @@ export function BookmarksPanel({ doc }: DocumentProps) {
   };
   const pathIn = (place?: Place) => (place?.proxy === outline?.proxy ? place?.path : undefined);
 
+  const gone = useRef(false);
+  useEffect(() => {
+    gone.current = false;
+    return () => {
+      gone.current = true;
+    };
+  }, []);
+
   const goOnAt = (path: OutlinePath | undefined) => {
     const place = path && { proxy: getDocument(id)?.proxy, path };
     if (place) setEdited(place);
@@ -63,10 +72,13 @@ export function BookmarksPanel({ doc }: DocumentProps) {
   };
   const add = async () => {
     // Whoever knows the title types it at once, before its field is there.
-    startTypeAhead(false, id);
+    const isAwaited = startTypeAhead(false, id);
     const path = await addBookmark(id);
-    if (!path) missTypeAhead();
-    setRenaming(goOnAt(path));
+    // Whoever has gone on to another document meanwhile gets no field.
+    const title = path && gone.current && isAwaited() && typedAhead().trim();
+    if (!path || title) missTypeAhead();
+    if (title) await nameAddedBookmark(id, path, title);
+    else setRenaming(goOnAt(path));
   };
 
   const row = (node: Bookmark, path: OutlinePath, siblings: number) => {
