@@ -67,7 +67,7 @@ export function MarksSection({ doc, marks, error }: MarksProps & { error?: strin
       <ErrorLine>{error}</ErrorLine>
       {!!marks?.count && (
         <div className="-mx-2 max-h-56 overflow-y-auto">
-          <VirtualList label="Markierte Bereiche" items={marks.rows} keyOf={({ key }) => key} rowHeight={50}>
+          <VirtualList oneStop label="Markierte Bereiche" items={marks.rows} keyOf={({ key }) => key} rowHeight={50}>
             {(row) => <Row documentId={doc.id} row={row} />}
           </VirtualList>
         </div>

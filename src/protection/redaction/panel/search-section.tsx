@@ -109,7 +109,7 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
       {rows.length > 0 && (
         <>
           <div className="-mx-1 max-h-64 overflow-y-auto px-1">
-            <VirtualList label="Treffer" items={rows} keyOf={({ key }) => key} rowHeight={46}>
+            <VirtualList oneStop label="Treffer" items={rows} keyOf={({ key }) => key} rowHeight={46}>
               {({ key, pageNumber, masked, label }) => (
                 <Checkbox
                   checked={!unticked.includes(key)}

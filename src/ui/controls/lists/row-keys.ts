@@ -23,6 +23,11 @@ export function focusRow(row: Element | null): void {
   row?.querySelector<HTMLElement>(CONTROLS)?.focus();
 }
 
+/** Whether Tab leads to the controls of a row. */
+export function allowTab(row: Element, isAllowed: boolean): void {
+  for (const control of row.querySelectorAll<HTMLElement>(CONTROLS)) control.tabIndex = isAllowed ? 0 : -1;
+}
+
 /** For the key handler of a list that is drawn whole, with one button in each row. */
 export function stepThroughButtons(event: KeyboardEvent): void {
   const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')];

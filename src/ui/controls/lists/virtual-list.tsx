@@ -11,12 +11,13 @@ import {
   type ReactNode,
   useCallback,
   useEffect,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
 } from 'react';
 import { flushSync } from 'react-dom';
-import { focusRow, rowForKey } from './row-keys.ts';
+import { allowTab, focusRow, rowForKey } from './row-keys.ts';
 import { rowOffsets, rowRange } from './row-offsets.ts';
 
 /** How far beyond the visible part rows are made, in pixels. */
@@ -37,6 +38,8 @@ interface VirtualListProps<Item> {
   role?: 'list' | 'tree' | 'listbox';
   /** A list box in which several options can be selected. */
   multiselectable?: boolean;
+  /** Tab passes the list at once, with only the row last used on its way; the arrow keys lead to the others. */
+  oneStop?: boolean;
   children: (item: Item, index: number) => ReactNode;
 }
 
@@ -93,7 +96,7 @@ function useMeasuredHeights() {
 }
 
 export function VirtualList<Item>(props: VirtualListProps<Item>) {
-  const { label, items, keyOf, rowHeight, current = -1, role = 'list', multiselectable, children } = props;
+  const { label, items, keyOf, rowHeight, current = -1, role = 'list', multiselectable, oneStop, children } = props;
   const { listRef, top, bottom } = useVisiblePart();
   const { heights, measure } = useMeasuredHeights();
   // The row with the focus stays when it is scrolled away: something may be half typed in it.
@@ -120,6 +123,14 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
   useEffect(() => {
     if (currentKey !== undefined) rowOf(currentKey)?.scrollIntoView({ block: 'nearest' });
   }, [rowOf, currentKey]);
+
+  const stop = focused !== undefined && keys.includes(focused) ? focused : keys[near[0]];
+  useLayoutEffect(() => {
+    if (!oneStop) return;
+    for (const row of listRef.current!.querySelectorAll<HTMLElement>(':scope > [data-row]')) {
+      allowTab(row, row.dataset.row === stop);
+    }
+  });
 
   const step = (event: KeyboardEvent, index: number) => {
     // An owner who names a current row leads through the list itself.
