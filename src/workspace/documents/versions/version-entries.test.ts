@@ -29,3 +29,12 @@ test('saved versions carry date and time, with dots alone in the file name', () 
     },
   ]);
 });
+
+test('versions saved in the same minute are told apart by their seconds', () => {
+  const versions = [AT, AT + 20_000, AT + 60_000].map((at) => ({ bytes, at }));
+  expect(savedVersions('Vertrag.pdf', versions).map(({ what }) => what)).toEqual([
+    'vom 01.03.2026, 14:06',
+    'vom 01.03.2026, 14:05:29',
+    'vom 01.03.2026, 14:05:09',
+  ]);
+});

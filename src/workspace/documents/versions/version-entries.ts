@@ -1,7 +1,7 @@
 /** How earlier states of a document are named: those of this session and the saved ones. */
 
 import { stripExtension } from '../../../formats/file-names.ts';
-import { formatByteSize, formatDateTime, formatTime } from '../../../ui/formats.ts';
+import { formatByteSize, formatDateTime, formatMediumDate, formatTime } from '../../../ui/formats.ts';
 import { type StoredBytes, storedSize } from '../../files/stored-bytes.ts';
 import type { DocumentFile, UndoEntry } from '../document-store.ts';
 import type { EarlierBytes } from '../earlier-bytes.ts';
@@ -48,8 +48,11 @@ export function sessionVersions(documentName: string, undo: readonly UndoEntry[]
 
 /** Newest first. */
 export function savedVersions(documentName: string, versions: readonly SavedVersion[]): VersionEntry[] {
+  const minutes = versions.map(({ at }) => formatDateTime(at));
   return versions.toReversed().map(({ bytes, at }) => {
-    const moment = formatDateTime(at);
+    const minute = formatDateTime(at);
+    const isOnlyOne = minutes.indexOf(minute) === minutes.lastIndexOf(minute);
+    const moment = isOnlyOne ? minute : `${formatMediumDate(at)}, ${formatTime(at)}`;
     return {
       at,
       bytes,
