@@ -9,6 +9,7 @@ import { confirmSignedChange, currentBytes, replaceDocumentBytes } from '../../w
 import { loadForRewriting } from '../../workspace/documents/write-change.ts';
 import { compressDocument } from './compress-document.ts';
 import type { CompressionLevel } from './compression-levels.ts';
+import { describeLargeParts } from './large-parts.ts';
 import { resampleImage } from './resample-image.ts';
 
 const LABEL = 'Komprimieren';
@@ -18,6 +19,8 @@ export interface CompressionOutcome {
   before: number;
   after: number;
   images: number;
+  /** What keeps the file large, as a sentence; empty when nothing stands out. */
+  largeParts: string;
 }
 
 export async function compressOpenDocument(
@@ -28,15 +31,16 @@ export async function compressOpenDocument(
   return runDocumentTask(id, LABEL, async (record, { signal, onProgress }) => {
     const previous = await currentBytes(record);
     const doc = await loadForRewriting(previous, record.password);
-    const { images } = await compressDocument(doc, level, resampleImage, onProgress);
+    const { images, atLevel } = await compressDocument(doc, level, resampleImage, onProgress);
     const bytes = await savePdf(doc);
     signal.throwIfAborted();
+    const largeParts = describeLargeParts(doc, bytes.length, atLevel);
     if (bytes.length >= previous.length) {
       notify.info('Kleiner geht es mit dieser Stufe nicht. Das Dokument bleibt, wie es ist.');
-      return { before: previous.length, after: previous.length, images: 0 };
+      return { before: previous.length, after: previous.length, images: 0, largeParts };
     }
     await replaceDocumentBytes(id, bytes, LABEL, previous);
-    return { before: previous.length, after: bytes.length, images };
+    return { before: previous.length, after: bytes.length, images, largeParts };
   });
 }
 

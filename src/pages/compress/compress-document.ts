@@ -1,6 +1,6 @@
 /** Makes a loaded document smaller in place. Saving it, and judging whether that was worth it, is left to the caller. */
 
-import { type PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
+import { type PDFDocument, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
 import { subsetFonts } from '../../pdf/fonts/subsets/subset-fonts.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { deleteEntries, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -48,6 +48,8 @@ export type Resample = (request: ResampleRequest) => Promise<ResampledImage | un
 interface CompressionResult {
   images: number;
   streams: number;
+  /** The pictures that have no more pixels than the level asks for; absent when it asks for none. */
+  atLevel?: Set<PDFObject>;
 }
 
 type Progress = (done: number, total: number) => void;
@@ -122,7 +124,7 @@ async function shrinkImage(doc: PDFDocument, image: RecompressibleImage, options
   return true;
 }
 
-async function shrinkImages(doc: PDFDocument, options: ShrinkOptions): Promise<number> {
+async function shrinkImages(doc: PDFDocument, options: ShrinkOptions) {
   const images = await findRecompressibleImages(doc);
   const waiting = [...images];
   let count = 0;
@@ -133,7 +135,7 @@ async function shrinkImages(doc: PDFDocument, options: ShrinkOptions): Promise<n
     }
   };
   await Promise.all(Array.from({ length: AT_ONCE }, shrinkWaiting));
-  return count;
+  return { images: count, atLevel: new Set<PDFObject>(images.map(({ ref }) => ref)) };
 }
 
 /** `progress` counts images. */
@@ -147,7 +149,7 @@ export async function compressDocument(
   await dropLetterFilters(doc);
   await tidyObjects(doc);
   await subsetFonts(doc);
-  const images = dpi && resample ? await shrinkImages(doc, { dpi, quality, resample, progress }) : 0;
+  const shrunk = dpi && resample ? await shrinkImages(doc, { dpi, quality, resample, progress }) : { images: 0 };
   await repackStreams(doc);
-  return { images, streams };
+  return { ...shrunk, streams };
 }

@@ -45,6 +45,7 @@ export function CompressPanel({ doc }: DocumentProps) {
         {outcome && (
           <Note title={`${formatByteSize(outcome.before)} → ${formatByteSize(outcome.after)}`}>
             {describeSaving(outcome)}
+            {outcome.largeParts && <p className="mt-1">{outcome.largeParts}</p>}
           </Note>
         )}
       </div>
