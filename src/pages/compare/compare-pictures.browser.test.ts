@@ -2,6 +2,8 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { comparePictures, type PageDifference } from './compare-pictures.ts';
+import { pairPages } from './page-pairs.ts';
+import { pairScans } from './pair-scans.ts';
 
 /** A sheet with a wall and, at that height, the leaf of a door on a scale of 1:50. */
 async function plan([width, height]: [number, number], door: number) {
@@ -41,4 +43,23 @@ test.each<[string, number, string, number, boolean]>([
   const versions = [await bill('Summe 1.284,56 EUR'), await bill(amount, aside)] as const;
   await comparePictures([...versions], [[1, 1]], new AbortController().signal, (difference) => found.push(difference));
   expect(found.map(({ picture }) => picture !== undefined)).toEqual([differs]);
+});
+
+test('a scan inserted among others is the one that is new, and the others stay paired', async () => {
+  const scans = async (...bars: number[]) => {
+    const doc = await PDFDocument.create();
+    for (const bar of bars) doc.addPage([595, 842]).drawRectangle({ x: 80, y: 700 - 90 * bar, width: 400, height: 60 });
+    const proxy = await openRenderDocument(await doc.save());
+    onTestFinished(() => proxy.loadingTask.destroy());
+    return proxy;
+  };
+  const versions = [await scans(1, 2, 3), await scans(1, 5, 2, 3)] as const;
+  const texts = [Array(3).fill(''), Array(4).fill('')] as const;
+  const { signal } = new AbortController();
+  expect(await pairScans(versions, pairPages(texts), texts, signal)).toEqual([
+    [1, 1],
+    [undefined, 2],
+    [2, 3],
+    [3, 4],
+  ]);
 });

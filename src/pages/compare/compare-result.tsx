@@ -1,10 +1,14 @@
 /** A finished comparison: how much changed, and one of its three views. */
 
 import { type ReactNode, useState } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { ChangeList, KIND_TINTS, RunningText } from './change-views.tsx';
+import type { Pair } from './compare-versions.ts';
+import { describeMissingText } from './missing-text.ts';
 import { PagesView } from './pages-view.tsx';
 import { type ChangeKind, countKinds, type TextChange } from './text-changes.ts';
 import type { Comparison } from './use-comparison.ts';
@@ -22,13 +26,42 @@ interface CompareResultProps {
   result: Comparison | undefined;
   options: ReactNode;
   onJump: (change: TextChange) => void;
+  /** Leads to text recognition for the open document, as `MissingText` counts the versions. */
+  onRecognise: (missing: Pair<boolean>) => (() => void) | undefined;
 }
 
-export function CompareResult({ result, options, onJump }: CompareResultProps) {
+function TextMissing({ missing, onRecognise }: { missing: Pair<boolean>; onRecognise?: () => void }) {
+  return (
+    <Note tone="warn" title="Der Text ist nicht verglichen.">
+      <p>
+        {describeMissingText(missing)}{' '}
+        {onRecognise
+          ? 'Erkenne erst ihren Text, dann lassen sich die Wörter vergleichen.'
+          : 'Öffne sie und erkenne dort mit „Texterkennung“ ihren Text, dann lassen sich die Wörter vergleichen.'}
+      </p>
+      {onRecognise && (
+        <Button size="sm" styleClass="mt-2" onClick={onRecognise}>
+          Text erkennen
+        </Button>
+      )}
+    </Note>
+  );
+}
+
+export function CompareResult({ result, options, onJump, onRecognise }: CompareResultProps) {
   const [view, setView] = useState<(typeof VIEWS)[number]['value']>('list');
   const [chosenKinds, setKinds] = useState<ChangeKind[]>([]);
   if (!result) return null;
-  const { changes, passages, versions, pairs, notCompared } = result;
+  const { changes, passages, versions, pairs, pageTexts, missingText, notCompared } = result;
+  const pages = <PagesView versions={versions} pairs={pairs} pageTexts={pageTexts} />;
+  if (missingText) {
+    return (
+      <>
+        <TextMissing missing={missingText} onRecognise={onRecognise(missingText)} />
+        {pages}
+      </>
+    );
+  }
   const counts = countKinds(changes);
   // A chip that is gone couldn't be switched off.
   const kinds = chosenKinds.filter((kind) => counts.some((count) => count.kind === kind));
@@ -68,7 +101,7 @@ export function CompareResult({ result, options, onJump }: CompareResultProps) {
         <Hint>Was durchgestrichen ist oder eine andere Schrift hat, steht nur in der Liste.</Hint>
       )}
       {view === 'text' && <RunningText passages={passages} />}
-      {view === 'pages' && <PagesView versions={versions} pairs={pairs} />}
+      {view === 'pages' && pages}
     </>
   );
 }

@@ -116,7 +116,7 @@ export function CompareView({ doc }: DocumentProps) {
   return (
     <section aria-label="Vergleichen" className="flex h-full flex-col">
       <ViewHeader title="Vergleichen">
-        {result && (
+        {result && !result.missingText && (
           <Button size="sm" disabled={reporting.busy} onClick={() => report(result)}>
             Bericht als PDF
           </Button>
@@ -145,7 +145,12 @@ export function CompareView({ doc }: DocumentProps) {
           {otherName && !result && !failed && <ProgressBar label="Fortschritt des Vergleichs" value={progress} />}
           <ErrorLine>{failed && COMPARE_FAILURE}</ErrorLine>
           <RunStatus run={reporting} label="Bericht wird erstellt …" />
-          <CompareResult result={result} options={options} onJump={(change) => jumpToChange(doc.id, change, swapped)} />
+          <CompareResult
+            result={result}
+            options={options}
+            onJump={(change) => jumpToChange(doc.id, change, swapped)}
+            onRecognise={(missing) => (missing[swapped ? 1 : 0] ? () => toggleTool(doc.id, 'ocr') : undefined)}
+          />
         </div>
       </div>
     </section>

@@ -13,6 +13,7 @@ import { useLoaded } from '../../ui/use-loaded.ts';
 import { comparePictures, type PageDifference } from './compare-pictures.ts';
 import { COMPARE_FAILURE, type Pair } from './compare-versions.ts';
 import type { PagePair } from './page-pairs.ts';
+import { pairScans } from './pair-scans.ts';
 import type { OpenVersion } from './use-comparison.ts';
 
 const ONLY_IN = { old: 'nur in der ursprünglichen Fassung', new: 'nur in der geänderten Fassung' };
@@ -72,19 +73,22 @@ const PageFigure = memo(({ entry }: { entry: PageDifference }) => (
 
 interface PagesViewProps {
   versions: Pair<OpenVersion>;
+  /** By their texts. */
   pairs: readonly PagePair[];
+  pageTexts: Pair<readonly string[]>;
 }
 
-function ComparedPages({ versions, pairs }: PagesViewProps) {
+function ComparedPages({ versions, pairs, pageTexts }: PagesViewProps) {
   const [entries, setEntries] = useState<PageDifference[]>([]);
   const [onlyDifferent, setOnlyDifferent] = useState(true);
   const { loading, error } = useLoaded(
     async (signal) => {
       setEntries([]);
       const [before, after] = await Promise.all(versions.map((version) => version.openWithPictures(signal)));
-      return comparePictures([before, after], pairs, signal, (entry) => setEntries((all) => [...all, entry]));
+      const paired = await pairScans([before, after], pairs, pageTexts, signal);
+      return comparePictures([before, after], paired, signal, (entry) => setEntries((all) => [...all, entry]));
     },
-    [versions, pairs],
+    [versions, pairs, pageTexts],
   );
   const count = pairs.length;
   const different = entries.filter(({ picture }) => picture);
@@ -118,10 +122,10 @@ function ComparedPages({ versions, pairs }: PagesViewProps) {
   );
 }
 
-export function PagesView({ versions, pairs }: PagesViewProps) {
+export function PagesView(props: PagesViewProps) {
   // Their pages are drawn blank, and would all count as the same.
-  if (versions.some(({ written }) => written.isPureXfa)) {
+  if (props.versions.some(({ written }) => written.isPureXfa)) {
     return <EmptyState title="Dynamische XFA-Formulare lassen sich nur am Text vergleichen." />;
   }
-  return <ComparedPages versions={versions} pairs={pairs} />;
+  return <ComparedPages {...props} />;
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { writeCompareReport } from './compare-report.ts';
 import { tokenize } from './compare-words.ts';
+import { describeMissingText, findMissingText } from './missing-text.ts';
 import { pairPages } from './page-pairs.ts';
 import { diffGrayImages } from './picture-diff.ts';
 import { compareTexts, findFormatChanges, pagesNotCompared, STRUCK } from './text-changes.ts';
@@ -226,6 +227,16 @@ test('scanned and unreadable pages are named, as their text is the same only bec
       'Nur zum Teil lesbar, also nicht ganz verglichen: Seite 1 alt.',
   );
   expect(pagesNotCompared(pages(['a']), pages(['b']))).toBe('');
+});
+
+test('a version without any text is named in place of what would all count as removed', () => {
+  expect(findMissingText([['a', ''], ['b']])).toBeUndefined();
+  const missing = findMissingText([
+    ['a', 'b'],
+    ['', ' \n'],
+  ]);
+  expect(describeMissingText(missing!)).toMatch(/^Die geänderte Fassung hat keinen lesbaren Text/);
+  expect(describeMissingText(findMissingText([[''], ['']])!)).toMatch(/^Beide Fassungen/);
 });
 
 test('the report lists every change, over as many pages as it takes', async () => {

@@ -19,6 +19,7 @@ import {
   readVersions,
 } from './compare-versions.ts';
 import type { CompareOptions } from './compare-words.ts';
+import { findMissingText } from './missing-text.ts';
 import { pairPages } from './page-pairs.ts';
 import { pagesNotCompared } from './text-changes.ts';
 
@@ -116,9 +117,12 @@ export function useComparison(
   const result = useMemo(() => {
     if (!versions || !texts || !pairs || !formats.value || !words.value || words.value.texts !== texts)
       return undefined;
+    const pageTexts = [texts[0].texts, texts[1].texts] as const;
     return {
       versions,
       pairs,
+      pageTexts,
+      missingText: findMissingText(pageTexts),
       passages: words.value.passages,
       changes: [...words.value.changes, ...formats.value],
       notCompared: pagesNotCompared(...texts),
