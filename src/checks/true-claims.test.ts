@@ -102,7 +102,7 @@ test('a text box that was appended in a font of the reader is drawn anew, and th
   });
   const { bytes, lost } = await appendTrueClaims(written, before);
   const doc = await loadPdf(bytes);
-  expect([lost, readConformanceClaims(doc), missingFonts(doc)]).toEqual([[], BOTH, []]);
+  expect([lost, readConformanceClaims(doc), missingFonts(doc, true)]).toEqual([[], BOTH, []]);
   expect(bytes.subarray(0, written.length)).toEqual(written);
 });
 

@@ -45,7 +45,17 @@ function findMissing(doc: PDFDocument, counts: (annot: PDFDict) => boolean) {
   return missingIn(doc, resources);
 }
 
-export const missingFonts = (doc: PDFDocument): FontUsage[] => findMissing(doc, () => true).map(({ usage }) => usage);
+/**
+ * Only those that a text is written in: some programs list Helvetica on every page and never use it. Invisible text counts
+ * only where asked.
+ */
+export function missingFonts(doc: PDFDocument, isInvisibleIncluded: boolean): FontUsage[] {
+  const missing = findMissing(doc, () => true);
+  if (missing.length === 0) return [];
+  const shown = fontsShownBy(doc, () => true).filter(({ drawn }) => isInvisibleIncluded || drawn.size > 0);
+  const used = new Set(shown.map(({ font }) => font));
+  return missing.flatMap(({ font, usage }) => (used.has(font) ? usage : []));
+}
 
 export const missingFontDicts = (doc: PDFDocument): ReadonlySet<PDFDict> =>
   new Set(findMissing(doc, () => true).map(({ font }) => font));

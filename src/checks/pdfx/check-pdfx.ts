@@ -104,7 +104,7 @@ interface FileFacts {
 /** Empty when the rules are met. */
 export function checkPdfX(doc: PDFDocument, { header, isEncrypted = wasEncrypted(doc) }: FileFacts = {}): string[] {
   const intent = pdfXIntent(doc);
-  const fonts = missingFonts(doc);
+  const fonts = missingFonts(doc, true);
   const isTooNew = header !== undefined && Number(/%PDF-1\.(\d)/.exec(header)?.[1] ?? 9) > 6;
   const findings: Findings = [
     ...checkIntent(doc, intent),

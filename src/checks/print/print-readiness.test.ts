@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { pageListText } from '../../formats/list-text.ts';
 import { compositePlates } from './composite.ts';
-import { type Builders, documentWith, type Parts, spotSpace } from './print-fixture.ts';
+import { type Builders, documentWith, helvetica, type Parts, spotSpace } from './print-fixture.ts';
 import { checkPrintReadiness } from './print-readiness.ts';
 
 const FILL = '0 0 9 9 re f';
@@ -46,6 +46,13 @@ const CASES: [id: string, content: string, make: Make | undefined, expected: str
   ],
   ['tac', `1 0 0 1 k ${FILL} 0 1 1 0 K ${LINE} /I Do`, picture(1, 1), 'ok Höchstens 200 % Farbe'],
   ['tac', '1 1 1 .4 k (a) Tj', undefined, 'warn Bis 340 % Farbe in Flächen und Text auf Seite 1.'],
+  ['fonts', '/F 12 Tf', () => ({ resources: { Font: { F: helvetica() } } }), 'ok Alle Schriften'],
+  [
+    'fonts',
+    '/F 12 Tf (a) Tj',
+    () => ({ resources: { Font: { F: helvetica() } } }),
+    'fail Nicht eingebettet: Helvetica.',
+  ],
   [
     'resolution',
     '72 0 0 72 0 0 cm /I Do /I Do',

@@ -63,7 +63,7 @@ function findInObjects(doc: PDFDocument) {
 }
 
 function judgeFonts(doc: PDFDocument): Finding {
-  const fonts = missingFonts(doc);
+  const fonts = missingFonts(doc, false);
   if (fonts.length === 0) return ['ok', 'Alle Schriften sind eingebettet.'];
   return ['fail', `Nicht eingebettet: ${fontNames(fonts)}. Die Druckerei setzt sonst eine andere Schrift ein.`];
 }
