@@ -17,7 +17,7 @@ function distance(a: GrayImage, b: GrayImage): number {
 }
 
 /** For each look of the shorter list its place in the longer one, in order and as alike as possible in all. */
-export function placeLooks(shorter: readonly GrayImage[], longer: readonly GrayImage[]): number[] {
+function placeLooks(shorter: readonly GrayImage[], longer: readonly GrayImage[]): number[] {
   const spare = longer.length - shorter.length;
   /** By how many looks were skipped: the sum of differences so far, and the way there. */
   let ways: { cost: number; places: readonly number[] }[] = Array.from({ length: spare + 1 }, () => ({
