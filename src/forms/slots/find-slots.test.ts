@@ -360,6 +360,12 @@ describe('findSlots', () => {
       ],
       ['gap Geboren am leer left 111 331'],
     ],
+    [
+      'the beginning of a sentence that each box ends',
+      '50 475 12 12 re S',
+      [formText('Mein Kind darf:', 50, 500), formText('schwimmen', 70, 477)],
+      ['check  leer left 50 62'],
+    ],
     ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
     ['a colon with an entry a little lower behind', '', [formText('Name:', 50, 500), formText('Ute', 90, 495)], []],
     ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],

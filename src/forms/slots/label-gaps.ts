@@ -18,6 +18,7 @@ export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, w
     );
     return [{ word, text, next: smallest(behind, (other) => other.x1) }];
   });
+  const ticks = slots.filter(({ kind }) => kind === 'check');
   const answers = labels.flatMap(({ next }) => (next && !next.str.trim().endsWith(':') ? [next] : []));
   for (const { word, text, next } of labels) {
     const { baseline, size } = word;
@@ -28,7 +29,7 @@ export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, w
     const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
     const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
     if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
-    if (hasPlaceOfItsOwn(word, x2, slots) || isSentence(word, words)) continue;
+    if (hasPlaceOfItsOwn(word, x2, slots) || isSentence(word, words, ticks)) continue;
     if (announcesTable(word, cells) || announcesList(word, words)) continue;
     slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
   }

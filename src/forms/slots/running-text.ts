@@ -1,5 +1,6 @@
 /** Tells a sentence that ends with a colon, such as "Die Parteien vereinbaren:", from the label of a place to write on. */
 
+import type { Box } from '../../pdf/geometry/rect.ts';
 import { isRealWord, type WordBox } from '../detection/word-boxes.ts';
 
 /** In text sizes: the words of one line stand closer together than this, also where they were recognised on a scan. */
@@ -30,8 +31,8 @@ const OPEN_END = /\s(?:ab|als|am|an|auf|aus|bei|beim|bis|durch|für|im|in|mit|ü
 const SENTENCE =
   /^(?:Bitte|Es|Ich|Wir)\s|^(?:Achtung|Hinweise?|Wichtig)$|[Ff]olgend|[Nn]achstehend|\sSie$|\s\S+\s+\p{Ll}{4,}$/u;
 
-/** `word` ends with a colon. */
-export function isSentence(word: WordBox, words: readonly WordBox[]): boolean {
+/** `word` ends with a colon. Above running text or `ticks`, it may announce them: "Mein Kind darf:". */
+export function isSentence(word: WordBox, words: readonly WordBox[], ticks: readonly Box[]): boolean {
   const line = lineAround(word, words);
   const before = line.slice(0, line.indexOf(word) + 1);
   // "Tel.: 0731 1234 Fax:" asks twice.
@@ -39,11 +40,11 @@ export function isSentence(word: WordBox, words: readonly WordBox[]): boolean {
   if (text.length > LONGEST_LABEL) return true;
   if (!SENTENCE.test(text) || OPEN_END.test(text)) return false;
   const { baseline, size } = word;
-  const start = before[0].x1;
-  return words.some((other) => {
-    const isNext = other.baseline < baseline - 0.5 * size && other.baseline > baseline - NEXT_LINE * size;
-    if (!isNext || Math.abs(other.x1 - start) > 2 * size) return false;
-    const next = joined(lineAround(other, words));
-    return next.length >= SHORTEST_LINE && !next.endsWith(':');
-  });
+  const isNext = (x: number, y: number) =>
+    y < baseline - 0.5 * size && y > baseline - NEXT_LINE * size && Math.abs(x - before[0].x1) <= 2 * size;
+  const isRunning = (line: string) => line.length >= SHORTEST_LINE && !line.endsWith(':');
+  return (
+    ticks.some(({ x1, y1 }) => isNext(x1, y1)) ||
+    words.some((other) => isNext(other.x1, other.baseline) && isRunning(joined(lineAround(other, words))))
+  );
 }
