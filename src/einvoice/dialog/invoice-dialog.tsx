@@ -14,10 +14,10 @@ import { buildInvoice } from '../writing/build-invoice.ts';
 import { checkInvoiceDraft, type DraftPayment, type DraftProblem } from '../writing/invoice-draft.ts';
 import { INVOICE_TYPES, VAT_EXEMPTIONS } from '../writing/invoice-tables.ts';
 import { createInvoice } from './create-invoice.ts';
+import { dueDateByTerms } from './due-date.ts';
 import { type ErrorOf, FormSection, FULL } from './form-section.tsx';
 import {
   draftOf,
-  dueDateByTerms,
   FORMATS,
   goOnWithInvoice,
   type InvoiceForm,

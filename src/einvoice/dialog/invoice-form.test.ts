@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { localIsoDate } from '../../ui/formats.ts';
 import { roundCents } from '../rules/cents.ts';
+import { dueDateByTerms } from './due-date.ts';
 import {
   draftOf,
-  dueDateByTerms,
   goOnWithInvoice,
   nextInvoiceNumber,
   saveInvoiceDefaults,
@@ -57,7 +57,9 @@ test.each([
   ['7 Tage 2 % Skonto, 30 Tage netto', '2027-04-09', '7 Tage 2 % Skonto, bis zum 24.03.2027 netto'],
   ['30 Tage netto', '2027-04-09', 'Bis zum 24.03.2027 netto'],
   ['Innerhalb von 8 Tagen 2 % Skonto', undefined, 'Innerhalb von 8 Tagen 2 % Skonto'],
-  ['Sofort zahlbar', undefined, 'Sofort zahlbar'],
+  ['Sofort zahlbar', '2027-03-10', 'Bis zum 24.03.2027 zahlbar'],
+  ['Zahlbar bis 20.3.27', '2027-03-20', 'Zahlbar bis zum 24.03.2027'],
+  ['Laut Vertrag vom 01.12.2026', undefined, 'Laut Vertrag vom 01.12.2026'],
 ])(
   'with the terms "%s", the invoice names one day on which it is due, and the form tells of the other',
   (terms, told, printed) => {
@@ -94,6 +96,12 @@ test('the due date goes along with the date of the invoice and its terms, until 
   const half = withChanges(startInvoiceForm(), { issueDate: '' });
   const dated = withChanges(half, { issueDate: '2027-01-10' });
   expect([dated.dueDate, withChanges(dated, { payment }).dueDate]).toEqual(['2027-01-24', '2027-02-09']);
+  const dueWith = (terms: string) => withChanges(dated, { payment: { terms } }).dueDate;
+  expect([
+    dueWith('Sofort fällig'),
+    dueWith('Zahlbar bis zum 20.02.2027'),
+    dueWith('Zahlbar bis zum 20.12.2026'),
+  ]).toEqual(['2027-01-10', '2027-02-20', '2027-01-24']);
   const set = withChanges(dated, { dueDate: '2027-01-31' });
   expect(withChanges(set, { issueDate: '2027-01-11', payment }).dueDate).toBe('2027-01-31');
 });

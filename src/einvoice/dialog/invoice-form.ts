@@ -2,9 +2,10 @@
 
 import { parseGermanNumber } from '../../formats/german-number.ts';
 import { onStoredElsewhere, readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
-import { formatMediumDate, localIsoDate } from '../../ui/formats.ts';
+import { localIsoDate } from '../../ui/formats.ts';
 import type { DraftParty, DraftPayment, InvoiceDraft } from '../writing/invoice-draft.ts';
 import { VAT_EXEMPTIONS, type VatCategory } from '../writing/invoice-tables.ts';
+import { proposeDueDate, termsOnInvoice } from './due-date.ts';
 
 export type InvoiceFormat = 'zugferd' | 'xrechnung-cii' | 'xrechnung-ubl';
 
@@ -45,7 +46,6 @@ const STORAGE_KEY = 'parvela.invoice';
 const USED_NUMBERS_KEY = 'parvela.invoice.numbers';
 /** The oldest are forgotten. */
 const MOST_NUMBERS = 2000;
-const DAYS_TO_PAY = 14;
 
 let madeLines = 0;
 
@@ -83,24 +83,6 @@ function nextFreeNumber(last: string | undefined, year: number): string {
   return number;
 }
 
-/** How many days the terms give for the whole amount; undefined when they don't say. */
-function daysToPay(terms = ''): number | undefined {
-  const days = Array.from(terms.matchAll(/(\d+) *Tagen?\b/gi), ([, count]) => Number(count));
-  // A single term for a discount doesn't tell when the rest is due.
-  return days.length === 0 || (days.length === 1 && /skonto/i.test(terms)) ? undefined : Math.max(...days);
-}
-
-/** The same time on a later day: the night in which the clocks change has an hour more or less. */
-function daysAfter(date: Date, days: number): Date {
-  const later = new Date(date);
-  later.setDate(later.getDate() + days);
-  return later;
-}
-
-function proposeDueDate(issued: Date, terms?: string): string {
-  return localIsoDate(daysAfter(issued, daysToPay(terms) ?? DAYS_TO_PAY));
-}
-
 const CREDIT_NOTE = '381';
 const CREDIT_TERMS = 'Dieser Betrag wird gutgeschrieben. Bitte nichts überweisen.';
 const ASKS_FOR_PAYMENT = /zahl|fällig|skonto|netto|überweis|\d *tag/i;
@@ -123,32 +105,6 @@ export function withChanges(form: InvoiceForm, changes: Partial<InvoiceForm>): I
   if (next.dueDate !== form.proposedDueDate || Number.isNaN(issued.getTime())) return next;
   const dueDate = proposeDueDate(issued, next.payment.terms);
   return { ...next, dueDate, proposedDueDate: dueDate };
-}
-
-type DueForm = Pick<InvoiceForm, 'issueDate' | 'dueDate' | 'payment'>;
-
-/** The day that the terms lead to, when it isn't the one that stands in the form: both would be on the invoice. */
-export function dueDateByTerms({ issueDate, dueDate, payment }: DueForm): Date | undefined {
-  const days = daysToPay(payment.terms);
-  const issued = new Date(`${issueDate}T12:00`);
-  if (!dueDate || days === undefined || Number.isNaN(issued.getTime())) return undefined;
-  const due = daysAfter(issued, days);
-  return localIsoDate(due) === dueDate ? undefined : due;
-}
-
-/** "innerhalb von 14 Tagen nach Erhalt der Rechnung" */
-const PERIOD =
-  /(?:(?:innerhalb|binnen|in) +)?(?:von +)?(\d+) *Tagen?\b(?: +(?:nach|ab) +(?:Rechnungs|Erhalt|Eingang|Zugang)\p{L}*(?: +(?:der|dieser) +Rechnung)?)?/giu;
-
-/** What the invoice says: with a due date of its own, the days of the terms would name a second one. */
-function termsOnInvoice(form: DueForm): string | undefined {
-  const { terms } = form.payment;
-  if (!dueDateByTerms(form)) return terms;
-  const date = formatMediumDate(new Date(`${form.dueDate}T12:00`));
-  return terms?.trim().replace(PERIOD, (period, days: string, at: number) => {
-    if (Number(days) !== daysToPay(terms)) return period;
-    return `${at === 0 ? 'Bis' : 'bis'} zum ${date}`;
-  });
 }
 
 /** The texts of a stored record; undefined when it is none. */
