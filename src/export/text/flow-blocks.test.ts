@@ -287,6 +287,24 @@ test('a date goes on across pages, as a sentence does that ends with its day', a
   expect(await shown(...pages)).toEqual([`p ${FULL} bis Mitte des 3. Quartals. Danach mehr.`]);
 });
 
+test.each(['12 Monate', '§ 3 Abs. 2', '24 Stunden'])('a sentence goes on across pages before %s', async (first) => {
+  const above = row(688, FULL.slice(0, -3));
+  const rest = [row(700, `${first} und so fort bis an das Ende`), row(688, 'der Seite.')];
+  expect(await shown(page(row(700, FULL), above), page(...rest))).toEqual([
+    `p ${FULL} ${FULL.slice(0, -3)} ${first} und so fort bis an das Ende der Seite.`,
+  ]);
+});
+
+test('the entries of a table of contents are no headings, however bold', async () => {
+  const entry = (baseline: number, title: string, number: string) => row(baseline, [title, number], { bold: true });
+  const contents = [entry(700, 'Einleitung', '3'), entry(680, 'Vergütung', '4'), entry(660, 'Haftung', '4')];
+  const text = [row(600, 'Einleitung', { bold: true }), row(580, FULL), row(568, FULL)];
+  expect(await shown([[...contents, ...text]])).toEqual([
+    ...['p Einleitung\t3', 'p Vergütung\t4', 'p Haftung\t4', 'h3 Einleitung'],
+    `p ${FULL} ${FULL}`,
+  ]);
+});
+
 test('the end of an account number that wraps below a footer in columns is no page number', async () => {
   const footer = [
     row(60, ['Bau GmbH', 'Sitz Ulm', 'Sparkasse']),

@@ -2,6 +2,7 @@
 
 import { median } from '../../formats/arithmetic.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
+import { arePageNumbers } from '../../pdf/text/contents.ts';
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
 import { partAbbreviation } from '../../pdf/text/paragraphs.ts';
 import { sharedWidth } from '../../pdf/text/placed-lines.ts';
@@ -72,9 +73,12 @@ function lineOf({ pieces, left, right, baseline, size, hasLeader }: FlowRow): Li
   };
 }
 
+/** Programs that write texts keep a number in one line with its unit or sign, as in "12 Monate" and "§ 3". */
+const KEPT_TOGETHER = /^(?:§+\s\d\S*|\d(?:[\d.,]*\d)?\s\p{L}\S*)/u;
+
 function firstWordWidth({ text, left, right }: Line): number {
-  const wordEnd = text.search(/\s/);
-  return (right - left) * (wordEnd < 0 ? 1 : textWidthFractions(text)[wordEnd]);
+  const wordEnd = KEPT_TOGETHER.exec(text)?.[0].length ?? text.search(/\s/);
+  return (right - left) * (wordEnd < 0 || wordEnd === text.length ? 1 : textWidthFractions(text)[wordEnd]);
 }
 
 const FEWEST_FULL_LINES = 3;
@@ -553,9 +557,34 @@ function textOf(lines: readonly Line[]): string {
   return stretches.map((texts) => (texts.length === 1 ? texts[0].trim() : joinBlockLines(texts))).join('\n');
 }
 
-function describe(lines: readonly Line[], plain: { size: number; bold: boolean }): FlowTextBlock {
+const FEWEST_ENTRIES = 3;
+
+/** The lines of a table of contents: titles, each with a page number that never falls. They can look like headings. */
+function contentsLines(lines: readonly Line[]): ReadonlySet<Line> {
+  const entries = new Set<Line>();
+  let [list, numbers]: [Line[], string[]] = [[], []];
+  for (const [index, line] of lines.entries()) {
+    const number = /\p{L}.*\t(\d{1,4})$/u.exec(line.text)?.[1];
+    // A long title takes two lines.
+    if (!number && lines[index - 1] === list.at(-1)) continue;
+    const goesOn = number && arePageNumbers([...numbers, number]);
+    if (!goesOn) [list, numbers] = [[], []];
+    if (!number) continue;
+    list.push(line);
+    numbers.push(number);
+    if (list.length >= FEWEST_ENTRIES) for (const entry of list) entries.add(entry);
+  }
+  return entries;
+}
+
+function describe(
+  lines: readonly Line[],
+  plain: { size: number; bold: boolean },
+  ofContents: ReadonlySet<Line>,
+): FlowTextBlock {
   const text = textOf(lines);
-  const level = BULLET.test(text) ? undefined : headingLevel(lines, text, plain);
+  const isHeading = !BULLET.test(text) && !lines.some((line) => ofContents.has(line));
+  const level = isHeading ? headingLevel(lines, text, plain) : undefined;
   if (level) return { kind: 'heading', level, text: text.replace(/[^\S\n]/g, ' ') };
   const isAside = /^[–—-]\s.*\s[–—-](?:\n|$)/.test(text);
   const isItem = BULLET.test(text) || (LIST_ITEM_START.test(text) && !DATE_START.test(text) && !isAside);
@@ -607,7 +636,7 @@ export async function flowBlocks(
   const setting = settingOf(read.flat());
   const parts = await mapBreathing(read, (page) => partsOf(page, setting));
   const plain = plainText(parts.flat(2));
-  return mapBreathing(joinAcross(withItemDepths(parts.flat()), plain.size), (part) =>
-    isText(part) ? describe(part, plain) : part,
-  );
+  const joined = joinAcross(withItemDepths(parts.flat()), plain.size);
+  const ofContents = contentsLines(joined.filter(isText).flat());
+  return mapBreathing(joined, (part) => (isText(part) ? describe(part, plain, ofContents) : part));
 }
