@@ -7,6 +7,7 @@ import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import type { FlowRow } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
 import { findFurtherTables, partBeside, partRepeated, readTitles } from './beside-tables.ts';
+import { withBrokenWords } from './cells/broken-words.ts';
 import { rowAtoms } from './cells/row-atoms.ts';
 import { readBoxedHeader } from './header/boxed-header.ts';
 import { countHeaderLines } from './header/header-lines.ts';
@@ -52,6 +53,9 @@ const belowTitle = (title: string, { rows, merged }: Header, width: number): Hea
   merged: [{ row: 0, column: 0, rows: 1, columns: width }, ...merged.map((cell) => ({ ...cell, row: cell.row + 1 }))],
 });
 
+/** The sign of a word that goes on, where another row followed. */
+const withoutOpenEnd = (text: string) => text.replace(/\u00ad$/, '');
+
 /** Dots at the end of a text of several lines lead to the numbers beside its first one. */
 const withoutLeaders = (cells: readonly string[]) =>
   cells.map((text, column) =>
@@ -86,7 +90,7 @@ function withoutBands(lines: readonly TableLine[], count: number, columns: reado
 function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
   const table = { ...found, rows: found.rows.filter((row) => !isDrawnLine(row)) };
   const { rows, columns } = table;
-  const lines = linesOf(table);
+  const lines = withBrokenWords(linesOf(table), columns);
   const count = withoutBands(lines, countHeaderLines(lines, columns), columns);
   const [top, rest] = [lines.slice(0, count), lines.slice(count)];
   const names = linesOf({ ...table, rows: rows.slice(0, count).flatMap((row) => row.parts ?? row) });
@@ -128,7 +132,9 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
       column === undefined ? [] : { row: height + row, column, rows: 1, columns: columns.length - column },
     ),
   ];
-  const cells = [...header.rows, ...body].map((texts) => withoutLeaders(texts.map(joinBlockLines)));
+  const cells = [...header.rows, ...body].map((texts) =>
+    withoutLeaders(texts.map((text) => withoutOpenEnd(joinBlockLines(text)))),
+  );
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
   const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));
   const isBeside = ([first]: readonly { left: number }[]) => first.left > columns[0][1];

@@ -107,3 +107,27 @@ test('a word broken in the first column of a table without lines is whole', () =
     'Eigenmittel',
   ]);
 });
+
+test('where columns are too narrow for their words, these are whole also in the names of columns', () => {
+  // Columns of nine letters.
+  const lines = [
+    ['Leistung', 'Einzelpre', 'Bemerkung'],
+    ['', 'is', ''],
+    ['Malerarbe', '120,00', 'Treppenha'],
+    ['iten', '', 'us'],
+    ['Grundrein', '80,00', 'Keller'],
+    ['igung', '', ''],
+    ['Bodenbelä', '19,50', 'Wohnung'],
+    ['ge', '', ''],
+  ];
+  const items = lines.flatMap((texts, index) =>
+    lineOf(700 - 12 * index, ...texts.flatMap((text, column): LineText[] => (text ? [[text, 50 + 60 * column]] : []))),
+  );
+  const [table] = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect('kind' in table && table.rows).toEqual([
+    ['Leistung', 'Einzelpreis', 'Bemerkung'],
+    ['Malerarbeiten', '120,00', 'Treppenhaus'],
+    ['Grundreinigung', '80,00', 'Keller'],
+    ['Bodenbeläge', '19,50', 'Wohnung'],
+  ]);
+});

@@ -89,6 +89,7 @@ function drawnBlank(endings: readonly Ending[]): number | undefined {
 
 /** In text sizes: no letter but the thinnest fits into less. */
 const LETTER_ROOM = 0.5;
+const WIDE_LETTER_ROOM = 0.8;
 
 /** Whether a word goes on in the next line of its cell. `free` is the room behind its first part, in text sizes. */
 export const isWordBroken = (above: string, below: string, { free, isLast }: { free: number; isLast: boolean }) =>
@@ -101,6 +102,35 @@ export const isWordBroken = (above: string, below: string, { free, isLast }: { f
 export function withinWord(text: string, above: Atom, below: Atom, [, right]: readonly [number, number]): string {
   const free = (right - above.right) / above.size;
   return isWordBroken(above.text, below.text, { free, isLast: true }) ? text + WITHIN_WORD : text;
+}
+
+/** Fewer can be chance. */
+const FEWEST_BROKEN = 2;
+
+/**
+ * The lines of a table without borders. Where some words surely go on in the next line, its columns are too narrow for
+ * words, and so do all that fill their column and have the like of a rest below them.
+ */
+export function withBrokenWords<Line extends { atoms: readonly Atom[] }>(
+  lines: readonly Line[],
+  columns: readonly (readonly [number, number])[],
+): Line[] {
+  const pairs = lines.slice(1).flatMap(({ atoms: rests }, index) => {
+    // Values make a row of their own.
+    if (rests.some(({ text }) => /\d/.test(text))) return [];
+    return lines[index].atoms.flatMap((above) => {
+      const column = columns.find(([left, right]) => above.left < right && above.right > left);
+      const below = column && rests.find(({ left, right }) => left < column[1] && right > column[0]);
+      if (!below || !LONE_WORD.test(above.text) || SHORT_FORM.test(below.text) || !REST.test(below.text)) return [];
+      const free = (column[1] - column[0] - (above.right - above.left)) / above.size;
+      if (free >= (/^[mw]/.test(below.text) ? WIDE_LETTER_ROOM : LETTER_ROOM)) return [];
+      return { above, isSure: isRest({ above: above.text, below: below.text, isLast: true }) };
+    });
+  });
+  if (pairs.filter(({ isSure }) => isSure).length < FEWEST_BROKEN) return [...lines];
+  const broken = new Set(pairs.map(({ above }) => above));
+  const asBroken = (atom: Atom) => (broken.has(atom) ? { ...atom, text: atom.text + WITHIN_WORD } : atom);
+  return lines.map((line) => ({ ...line, atoms: line.atoms.map(asBroken) }));
 }
 
 /** The lines of each cell, ready to be joined. `items` are the texts of the page. */
