@@ -106,6 +106,10 @@ test('what has no field of its own is read from both syntaxes: delivery notes, t
   const inCii = changed(cii, [
     ['<ram:Name>Handbuch</ram:Name>', '$&<ram:OriginTradeCountry><ram:ID>CH</ram:ID></ram:OriginTradeCountry>'],
     [
+      /(unitCode="H87">5<\/ram:BilledQuantity>)/,
+      '$1<ram:ShipToTradeParty><ram:PostalTradeAddress><ram:LineOne>Hafen 1</ram:LineOne><ram:CityName>Linz</ram:CityName></ram:PostalTradeAddress></ram:ShipToTradeParty>',
+    ],
+    [
       '</ram:ApplicableHeaderTradeAgreement>',
       '<ram:AdditionalReferencedDocument><ram:IssuerAssignedID>Zähler 4</ram:IssuerAssignedID><ram:TypeCode>130</ram:TypeCode></ram:AdditionalReferencedDocument>$&',
     ],
@@ -122,6 +126,10 @@ test('what has no field of its own is read from both syntaxes: delivery notes, t
     [
       '<cbc:Name>Handbuch</cbc:Name>',
       '$&<cac:OriginCountry><cbc:IdentificationCode>CH</cbc:IdentificationCode></cac:OriginCountry>',
+    ],
+    [
+      /(unitCode="H87">5<\/cbc:InvoicedQuantity>)/,
+      '$1<cac:Delivery><cac:DeliveryLocation><cac:Address><cbc:StreetName>Hafen 1</cbc:StreetName><cbc:CityName>Linz</cbc:CityName></cac:Address></cac:DeliveryLocation></cac:Delivery>',
     ],
     [
       '<cac:AccountingSupplierParty>',
@@ -141,7 +149,7 @@ test('what has no field of its own is read from both syntaxes: delivery notes, t
       'Kennung des Verkäufers: L-7',
       'Kontakt beim Käufer: Ida Amt, 01 55',
     ]);
-    expect(lineRemarks(invoice.lines[1], 'EUR')).toEqual(['Herkunftsland: Schweiz']);
+    expect(lineRemarks(invoice.lines[1], 'EUR')).toEqual(['Herkunftsland: Schweiz, Lieferadresse: Hafen 1, Linz']);
   }
 });
 

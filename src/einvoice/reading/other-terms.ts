@@ -263,7 +263,12 @@ const LINE_TERMS: Row[] = [
     },
     'date',
   ],
-  ['Lieferadresse', { CII: 'SpecifiedLineTradeDelivery/ShipToTradeParty' }, 'party'],
+  ['Lieferung an', { UBL: 'Delivery/DeliveryParty/PartyName/Name' }],
+  [
+    'Lieferadresse',
+    { UBL: 'Delivery/DeliveryLocation/Address', CII: 'SpecifiedLineTradeDelivery/ShipToTradeParty' },
+    'party',
+  ],
   ['Endempfänger der Lieferung', { CII: 'SpecifiedLineTradeDelivery/UltimateShipToTradeParty' }, 'party'],
   ['Kostenfreie Menge', { CII: 'SpecifiedLineTradeDelivery/ChargeFreeQuantity' }, 'number'],
   ['Packstücke', { CII: 'SpecifiedLineTradeDelivery/PackageQuantity' }, 'number'],
