@@ -15,8 +15,9 @@ export const TEX_LETTERS = JSON.parse(
 export function withTexLetters(worker) {
   // Where TeX's codes differ from Latin-1: the ligatures of its old encoding and of the one in use, and the letters for
   // names of people from Poland, Turkey or Bohemia. The font of signs has no letters. It holds the euro where the others
-  // have the pound, and "²", "³", "°" and the like where Latin-1 does.
-  const { letters: texts, from128, signs } = TEX_LETTERS;
+  // have the pound, and "²", "³", "°" and the like where Latin-1 does. The old encoding, which ends at 127, has the dots of
+  // an "ü" where the other one has a hyphen.
+  const { letters: texts, from128, signs, old } = TEX_LETTERS;
   const letters = { ...texts, ...Object.fromEntries(Array.from(from128, (letter, index) => [128 + index, letter])) };
   const [start, name] = find(worker, pattern('switch(ID[0]){case"G":3===ID.length'));
   const [, found, code] = find(worker, pattern('case"T_h":ID.set(+ID,ID.replaceAll("_",""))'));
@@ -24,7 +25,9 @@ export function withTexLetters(worker) {
   const read = `if (${properties}.type === 'Type3' && ${name} === 'a' + ${code}) {
       const hasLetters = [...${properties}.differences].some(([one]) => one > 64 && one < 123 && (one < 91 || one > 96));
       const isLatin = !hasLetters && ${code} > 159 && ${code} < 191;
-      const text = (!hasLetters && ${JSON.stringify(signs)}[${code}]) || (!isLatin && ${JSON.stringify(letters)}[${code}]);
+      const codes = [...${properties}.differences].map(([one]) => +one);
+      const isOld = codes.some((one) => one > 10 && one < 16) && codes.every((one) => one < 128);
+      const text = (isOld && ${JSON.stringify(old)}[${code}]) || (!hasLetters && ${JSON.stringify(signs)}[${code}]) || (!isLatin && ${JSON.stringify(letters)}[${code}]);
       if (text) {
         ${found}.set(+${code}, text);
         continue;

@@ -239,6 +239,7 @@ describe('fonts of TeX are read by its own codes', () => {
 
   test.each([
     ['letters drawn as pictures', letters, drawn(letters), 'Weiß,ffi§£Łłş'],
+    ['the old encoding, where dots stand by themselves', [0x0b, 0x7f, 0x75], drawn([0x0b, 0x7f, 0x75]), 'ff¨u'],
     ['signs drawn as pictures', [0xbf, 0x87, 0xb2, 0xb0], drawn([0xbf, 0x87, 0xb2, 0xb0]), '€‰²°'],
     ['the euro as an e', [0x65], { Subtype: 'Type1', BaseFont: 'ABCDEF+TeX-feybr10' }, '€'],
     ['the euro as a sign of currency', [0xa4], { Subtype: 'Type1', BaseFont: 'ABCDEF+MarVoSym' }, '€'],

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { PDFDict, PDFName, PDFString } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
@@ -22,6 +22,29 @@ import {
   typeOver,
   wordsOf,
 } from './text-page-fixture.ts';
+
+/** Takes the place of the page's font: letters drawn by the file, which it names by their codes alone. */
+function drawnFont(document: PDFDocument, codes: readonly number[]): PDFDict {
+  const { context } = document;
+  const glyph = context.register(context.stream('600 0 0 0 500 700 d1 50 0 400 700 re f'));
+  const resources = document.getPage(0).node.Resources()!.lookup(PDFName.of('Font'), PDFDict);
+  const font = context.obj({
+    Type: 'Font',
+    Subtype: 'Type3',
+    FontBBox: [0, 0, 500, 700],
+    FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+    CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, glyph])),
+    Encoding: { Differences: codes.flatMap((code) => [code, `a${code}`]) },
+    FirstChar: 0,
+    LastChar: 127,
+    // Readers judge the font's size by the first of them.
+    Widths: Array.from({ length: 128 }, (_, code) =>
+      code === Math.min(...codes) ? 280 : codes.includes(code) ? 600 : 0,
+    ),
+  });
+  resources.set(PDFName.of('F1'), font);
+  return font;
+}
 
 describe('one line', () => {
   test('is changed where it stands; what follows stays byte for byte', async () => {
@@ -263,6 +286,17 @@ describe('one line', () => {
     expect(await wordsOf(document)).toEqual(['f¨ 0,700', 'ur 6,700', 'alle 24,700']);
   });
 
+  test('a letter that is drawn in two parts isn’t taken for either, in a font that names no letters', async () => {
+    const shown = '[<6f70656e> -500 <66>] TJ 42 -0.5 Td <7f> Tj 0 0.5 Td [<7572> -500 <756e73>] TJ';
+    const document = await pageWith(`BT /F1 12 Tf 50 700 Td ${shown} ET`);
+    drawnFont(document, [9, ...Array.from('openfurs\x7f', (letter) => letter.charCodeAt(0))]);
+    const anchor = line('open f¨ur uns', 50, 700, 84);
+    expect(runsText(shownRuns(document, [anchor]))).toBe('open für uns');
+    await typeOver(document, [anchor], 'uns', 'nur fünf');
+    const { stdout } = await runJudge('pdftotext', ['a.pdf', '-'], { 'a.pdf': await savePdf(document) });
+    expect(stdout).toContain('ünf');
+  });
+
   const old = line('Alt', 0, 700);
   test.each([
     ['the text layer of a scan', '3 Tr (Alt) Tj', old, 'x', /Textebene eines Scans/],
@@ -339,26 +373,9 @@ describe('the other words keep their look', () => {
     const codes = letters.map(codeOf);
     const hex = Array.from('Betrag:1.234', (letter) => codeOf(letter).toString(16).padStart(2, '0')).join('');
     const document = await pageWith(`BT /F1 12 Tf 50 700 Td <${hex}> Tj ET`);
-    const { context } = document;
-    const glyph = context.register(context.stream('600 0 0 0 500 700 d1 50 0 400 700 re f'));
-    const resources = document.getPage(0).node.Resources()!.lookup(PDFName.of('Font'), PDFDict);
-    const drawn = context.obj({
-      Type: 'Font',
-      Subtype: 'Type3',
-      FontBBox: [0, 0, 500, 700],
-      FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
-      CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, glyph])),
-      Encoding: { Differences: codes.flatMap((code) => [code, `a${code}`]) },
-      FirstChar: 0,
-      LastChar: 127,
-      // Readers judge the font's size by the first of them.
-      Widths: Array.from({ length: 128 }, (_, code) =>
-        code === Math.min(...codes) ? 280 : codes.includes(code) ? 600 : 0,
-      ),
-    });
+    const drawn = drawnFont(document, codes);
     const texts = new Map(letters.map((letter) => [codeOf(letter), letter]));
     if (isMapped) drawn.set(PDFName.of('ToUnicode'), writeToUnicode(document, texts, 2));
-    resources.set(PDFName.of('F1'), drawn);
     await replaceLineText(document, 0, line('Betrag:1.234', 50, 700, 12 * 7.2), typed);
     const read = await runJudge('pdftotext', ['a.pdf', '-'], { 'a.pdf': await savePdf(document) });
     expect(read.stdout.trim()).toBe(typed);
@@ -478,6 +495,17 @@ describe('the other words keep their look', () => {
     const { stdout } = await runJudge('pdftotext', ['a.pdf', '-'], { 'a.pdf': await savePdf(document) });
     expect(stdout.trim()).toBe('eine neue Wären');
   });
+
+  test.each(['Öfen', '☑ Ofen'])(
+    'other programs read "%s" as a part of its line, however wide its letters are',
+    async (text) => {
+      const fonts = { BaseFont: 'ABCDEF+Some', Widths: Array(256).fill(800) };
+      const document = await pageWith('BT /F1 12 Tf 0 700 Td (mit Ofen) Tj 0 -14 Td (und Bad) Tj ET', fonts);
+      await replaceLineText(document, 0, line('mit Ofen', 0, 700, 77), `mit ${text}`);
+      const { stdout } = await runJudge('pdftotext', ['a.pdf', '-'], { 'a.pdf': await savePdf(document) });
+      expect(stdout.trim()).toBe(`mit ${text}\nund Bad`);
+    },
+  );
 
   test.each([
     ['the page’s bold font', 'Some', 'Some-Bold'],

@@ -6,6 +6,7 @@
 import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { formatPdfNumber } from '../content/content-write.ts';
 import type { FontInfo } from './font-info.ts';
+import { SIZE_HINT, sizeHintGlyph } from './size-hint.ts';
 import { writeToUnicode } from './to-unicode.ts';
 
 /** A glyph of another font. Lengths are in thousandths of the size. */
@@ -91,11 +92,11 @@ export function embedAccentedLetters(
     FontDescriptor: context.register(context.obj(descriptorLike(source))),
     FontBBox: [0, 0, 0, 0],
     FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
-    CharProcs: Object.fromEntries(glyphs),
-    Encoding: { Type: 'Encoding', Differences: [FIRST_CODE, ...names] },
-    FirstChar: FIRST_CODE,
+    CharProcs: Object.fromEntries([[SIZE_HINT.name, sizeHintGlyph(document)], ...glyphs]),
+    Encoding: { Type: 'Encoding', Differences: [FIRST_CODE - 1, SIZE_HINT.name, ...names] },
+    FirstChar: FIRST_CODE - 1,
     LastChar: FIRST_CODE + letters.length - 1,
-    Widths: letters.map(({ letter }) => letter.width),
+    Widths: [SIZE_HINT.width, ...letters.map(({ letter }) => letter.width)],
     Resources: { Font: Object.fromEntries(fonts) },
     ToUnicode: writeToUnicode(document, new Map(Array.from(codes, ([character, code]) => [code, character])), 2),
   } as never);

@@ -5,10 +5,11 @@
 
 import TEX_LETTERS from './tex-letters.json' with { type: 'json' };
 
-const { letters, from128, signs } = TEX_LETTERS as {
+const { letters, from128, signs, old } = TEX_LETTERS as {
   letters: Record<number, string>;
   from128: string;
   signs: Record<number, string>;
+  old: Record<number, string>;
 };
 
 const isLetter = (code: number) => (code > 64 && code < 91) || (code > 96 && code < 123);
@@ -16,7 +17,10 @@ const isLetter = (code: number) => (code > 64 && code < 91) || (code > 96 && cod
 /** `names` are all that the font gives, by code: a font of signs has no letters. */
 export function texLetter(code: number, names: ReadonlyMap<number, string>): string | undefined {
   if (names.get(code) !== `a${code}`) return undefined;
-  const hasLetters = [...names.keys()].some(isLetter);
+  const codes = [...names.keys()];
+  const isOld = codes.some((other) => other > 10 && other < 16) && codes.every((other) => other < 128);
+  if (isOld && old[code]) return old[code];
+  const hasLetters = codes.some(isLetter);
   if (!hasLetters && signs[code]) return signs[code];
   const isLatin = !hasLetters && code > 159 && code < 191;
   const known = isLatin ? undefined : (letters[code] ?? from128[code - 128]);

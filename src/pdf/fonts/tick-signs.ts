@@ -1,6 +1,7 @@
 /** Boxes and ticks, which no text font has. A font of their own draws them, so that they stay letters of their line. */
 
 import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import { SIZE_HINT, sizeHintGlyph } from './size-hint.ts';
 import { writeToUnicode } from './to-unicode.ts';
 
 /** Only filled shapes: lines would take a colour that the text doesn't have. In thousandths of the size. */
@@ -58,11 +59,11 @@ export function embedTickSigns(document: PDFDocument): PDFRef {
     FontDescriptor: context.register(descriptor),
     FontBBox: [0, -100, TICK_SIGN_WIDTH, 700],
     FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
-    CharProcs: Object.fromEntries(glyphs),
-    Encoding: { Type: 'Encoding', Differences: [FIRST_CODE, ...names] },
-    FirstChar: FIRST_CODE,
+    CharProcs: Object.fromEntries([[SIZE_HINT.name, sizeHintGlyph(document)], ...glyphs]),
+    Encoding: { Type: 'Encoding', Differences: [FIRST_CODE - 1, SIZE_HINT.name, ...names] },
+    FirstChar: FIRST_CODE - 1,
     LastChar: FIRST_CODE + signs.length - 1,
-    Widths: signs.map(() => TICK_SIGN_WIDTH),
+    Widths: [SIZE_HINT.width, ...signs.map(() => TICK_SIGN_WIDTH)],
     Resources: {},
     ToUnicode: writeToUnicode(document, new Map(signs.map((sign, index) => [FIRST_CODE + index, sign])), 2),
   } as never);

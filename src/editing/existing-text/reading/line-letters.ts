@@ -7,7 +7,7 @@ import { transformPoint } from '../../../pdf/geometry/matrix.ts';
 import { letterUnderAccent } from '../../../pdf/text/loose-accents.ts';
 import type { RichRun, TextStyle } from '../../rich-text/rich-runs.ts';
 import { type LineAnchor, seenSize, TextEditError } from '../run-tools.ts';
-import { groupCopies, matchGlyphs } from './match-glyphs.ts';
+import { countGuesses, groupCopies, matchGlyphs } from './match-glyphs.ts';
 import type { PlacedGlyph, TextPage } from './text-page.ts';
 
 export interface LetterLook extends TextStyle {
@@ -103,7 +103,7 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
   // Where texts lie over each other, the line is the one that stands on its baseline.
   const onBaseline = inside.filter((glyph) => Math.abs(glyph.y - y) < 0.03 * size);
   const matches =
-    (onBaseline.length < inside.length && matchGlyphs(text, onBaseline, size)) ||
+    (onBaseline.length < inside.length && matchOnBaseline(text, onBaseline, inside, size)) ||
     matchGlyphs(text, inside, size) ||
     // The engine may report a line by the width of a blank beside its place.
     matchGlyphs(
@@ -147,6 +147,14 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
   for (const glyph of [...letters.flatMap(({ glyphs }) => glyphs), ...trailing]) taken.add(glyph);
   const right = Math.max(...letters.map(endOf)) - tracking;
   return { anchor, letters, trailing, y, left: letters[0].x, right, size, tracking };
+}
+
+/** Without the accents that stand a little lower, a font that names no letters could show any of them. */
+function matchOnBaseline(text: string, onBaseline: PlacedGlyph[], inside: PlacedGlyph[], size: number) {
+  const matches = matchGlyphs(text, onBaseline, size);
+  const guesses = matches ? countGuesses(text, matches) : 0;
+  const others = guesses > 0 ? matchGlyphs(text, inside, size) : undefined;
+  return others && countGuesses(text, others) < guesses / 2 ? others : matches;
 }
 
 /** Takes out what is only a mark of the letter before it, and gives it by that letter. */

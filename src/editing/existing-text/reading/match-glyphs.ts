@@ -42,6 +42,10 @@ export function matchGlyphs(text: string, glyphs: readonly PlacedGlyph[], size: 
   return best?.matches;
 }
 
+/** Letters of fonts that name none, whose codes aren't those of the text either. */
+export const countGuesses = (text: string, matches: readonly GlyphMatch[]) =>
+  matches.filter(({ glyph, start }) => glyph.text === undefined && glyph.code !== text.charCodeAt(start)).length;
+
 function cheapestReading(text: string, glyphs: readonly PlacedGlyph[]): GlyphMatch[] | undefined {
   const columns = text.length + 1;
   /** After so many glyphs and so much text: the lowest cost, and where the text stood one glyph earlier. */
@@ -69,8 +73,10 @@ function cheapestReading(text: string, glyphs: readonly PlacedGlyph[]): GlyphMat
       else if (shown && text.slice(start, one).normalize('NFKC') === shown.normalize('NFKC')) step(one, 0);
       else if (shown) step(one, OTHER_TEXT);
       else {
-        step(one, text.charCodeAt(start) === glyph.code ? 0 : UNKNOWN);
-        for (const length of [2, 3]) if (text.startsWith('f', start)) step(start + length, LIGATURE);
+        const isItself = text.charCodeAt(start) === glyph.code;
+        step(one, isItself ? 0 : UNKNOWN);
+        const joined = isItself ? 0 : (/^f[a-z]{0,2}/.exec(text.slice(start, start + 3))?.[0].length ?? 0);
+        for (let length = 2; length <= joined; length++) step(start + length, LIGATURE);
       }
     }
   });

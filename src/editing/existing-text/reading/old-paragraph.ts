@@ -65,7 +65,10 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const shown = read.flatMap(({ letters }) => letters);
   learnLetters(
     page.alphabets,
-    shown.flatMap(({ text, models: [glyph] }) => (isBlank({ text }) ? [] : { text, glyph })),
+    // An accent drawn by itself is missing from the glyph that stands for the letter.
+    shown.flatMap(({ text, glyphs, models }) =>
+      isBlank({ text }) || glyphs.length > models.length ? [] : { text, glyph: models[0] },
+    ),
   );
 
   const followers = findFollowers(page, read);
