@@ -159,6 +159,16 @@ test('addresses side by side are no table, and none is torn apart when the other
   expect(await wordsOf(document)).toEqual(expect.arrayContaining(['Weiss 110,686', 'Ringstrasse 80,672']));
 });
 
+test('the second of only two entries in a curriculum vitae goes down whole with its date', async () => {
+  const document = await pageWith(
+    'BT /F1 12 Tf 1 0 0 1 80 700 Tm (2019) Tj 1 0 0 1 200 700 Tm (Leitung der Werkstatt) Tj 0 -14 Td (und des Lagers) Tj ' +
+      '1 0 0 1 80 666 Tm (2014) Tj 1 0 0 1 200 666 Tm (Lehre als Schreiner) Tj 0 -14 Td (in Ulm) Tj ET',
+  );
+  const entry = [line('Leitung der Werkstatt', 200, 700), line('und des Lagers', 200, 686)];
+  await typeOver(document, entry, 'des Lagers', 'des Lagers sowie des Einkaufs');
+  expect(await wordsOf(document)).toEqual(expect.arrayContaining(['2019 80,700', '2014 80,652', 'Lehre 200,652']));
+});
+
 test('further lines of an amount’s heading stay in its column', async () => {
   const rows = ['Farbe', 'Folie', 'Pinsel', 'Leiter', 'Eimer', 'Rolle'];
   const cells = [80, 250].map((x) => column(x, ['Ware', ...rows], 700, 24)).join(' ');

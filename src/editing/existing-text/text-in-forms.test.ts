@@ -71,6 +71,22 @@ test.each([
   expect(own).toBe(context.lookup(element));
 });
 
+test('text in a group that is pale as a whole can be changed, and stays as pale', async () => {
+  const document = await pageWithForms({}, '/Pale gs');
+  const { context } = document;
+  const resources = document.getPage(0).node.Resources()!;
+  resources.set(PDFName.of('ExtGState'), context.obj({ Pale: { ca: 0.5 } }));
+  const [[, outer]] = resources.lookup(PDFName.XObject, PDFDict).entries();
+  const form = (context.lookup(outer) as PDFRawStream).dict;
+  form.set(PDFName.of('Group'), context.obj({ S: 'Transparency' }));
+  const fonts = resources.lookup(PDFName.of('Font'), PDFDict);
+  form.set(PDFName.of('Resources'), context.obj({ Font: fonts, ExtGState: { Own: { ca: 0.8 } } }));
+  context.assign(outer as PDFRef, context.stream('/Own gs BT /F1 24 Tf 30 100 Td (Alt) Tj ET', form as never));
+  await replaceLineText(document, 0, anchor, 'Neu');
+  expect(await drawnWords(document)).toMatchObject([{ text: 'Seite' }, { text: 'Neu', x: 115, y: 50 }]);
+  expect(String(resources.lookup(PDFName.of('ExtGState'), PDFDict).lookup(PDFName.of('Own')))).toContain('/ca 0.4');
+});
+
 test.each([
   ['a group that shows what lies beneath it', { Group: { S: 'Transparency' } }, '/Clear gs'],
   ['what has colours of its own', { Resources: { ColorSpace: { DefaultRGB: ['CalRGB', {}] } } }, ''],

@@ -1,6 +1,6 @@
 /**
  * Puts the content of form objects into the page that draws them, where it can be changed like the rest. Only forms
- * that look the same there: no groups that are blended as a whole.
+ * that look the same there: no groups that are blended as a whole, unless they are pale text alone.
  */
 
 import { PDFDict, type PDFDocument, type PDFName, type PDFObject, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
@@ -47,20 +47,39 @@ function mixes(state: PDFDict): boolean {
   return mode !== undefined && mode !== pdfName('Normal') && mode !== pdfName('Compatible');
 }
 
+/** Whether what lies beneath shows through in another way than through pale colours. */
+const isMasked = (state: PDFDict) => mixes(state) || dictAt(state, 'SMask') !== undefined;
+
 /** Whether it shows through at all. */
 function blends(state: PDFDict): boolean {
   const opacity = Math.min(numberAt(state, 'ca') ?? 1, numberAt(state, 'CA') ?? 1);
-  return mixes(state) || opacity < 1 || dictAt(state, 'SMask') !== undefined;
+  return isMasked(state) || opacity < 1;
+}
+
+/** How pale the states make a form that is drawn under them. */
+const opacityOf = (states: readonly PDFDict[]) =>
+  states.reduce((opacity, state) => numberAt(state, 'ca') ?? opacity, 1);
+
+const PAINTS_MORE = /^(?:[fFBbSs]\*?|sh|Do|BI|Tr)$/;
+
+/** Letters stand side by side, so that each can be pale by itself. */
+function isPaleText({ form, states }: PlacedForm, ops: readonly ContentOp[]): boolean {
+  return (
+    dictAt(form.dict, 'Group') !== undefined &&
+    opacityOf(states) < 1 &&
+    !ops.some((op) => PAINTS_MORE.test(op.operator))
+  );
 }
 
 const DEFAULT_SPACES = ['DefaultGray', 'DefaultRGB', 'DefaultCMYK'].map(pdfName);
 
 /** Whether the page shows the form's content as the form does. */
-function looksAlike({ form, states }: PlacedForm, resources: PDFDict): boolean {
+function looksAlike(placed: PlacedForm, ops: readonly ContentOp[], resources: PDFDict): boolean {
+  const { form, states } = placed;
   const own = dictAt(form.dict, 'Resources');
   const group = dictAt(form.dict, 'Group');
   const mixesInside = flagAt(group, 'K') || dictsAt(own, 'ExtGState').some(mixes);
-  if (group && (mixesInside || states.some(blends))) return false;
+  if (group && (mixesInside || states.some(isPaleText(placed, ops) ? isMasked : blends))) return false;
   const [spaces, ownSpaces] = [dictAt(resources, 'ColorSpace'), dictAt(own, 'ColorSpace')];
   return !own || DEFAULT_SPACES.every((name) => spaces?.get(name) === ownSpaces?.get(name));
 }
@@ -89,14 +108,26 @@ function freeName(list: PDFDict, wanted: PDFName): PDFName {
   return name;
 }
 
+/** A state that says how opaque letters are says it of those in a group that is pale as a whole. */
+function paleState(value: PDFObject, state: PDFObject | undefined, opacity: number): PDFObject {
+  const own = state instanceof PDFDict ? numberAt(state, 'ca') : undefined;
+  if (!(state instanceof PDFDict) || own === undefined || opacity === 1) return value;
+  const pale = state.clone();
+  pale.set(pdfName('ca'), pale.context.obj(own * opacity));
+  return pale;
+}
+
 /** Lists the form's resources with the page's. Gives the new names of those whose name was taken. */
-function adoptResources(resources: PDFDict, { form, matrix }: PlacedForm): Map<string, string> {
+function adoptResources(resources: PDFDict, { form, matrix, states }: PlacedForm): Map<string, string> {
+  const opacity = dictAt(form.dict, 'Group') ? opacityOf(states) : 1;
   const renamed = new Map<string, string>();
   for (const [kind, own] of dictAt(form.dict, 'Resources')?.entries() ?? []) {
     const entries = own instanceof PDFDict ? own : form.dict.context.lookup(own);
     if (!(entries instanceof PDFDict)) continue;
     const list = ensureDict(resources, kind.decodeText());
-    for (const [key, value] of entries.entries()) {
+    for (const [key, listed] of entries.entries()) {
+      const isState = kind === pdfName('ExtGState');
+      const value = isState ? paleState(listed, entries.lookup(key), opacity) : listed;
       const isPattern = kind === pdfName('Pattern');
       if (!isPattern && list.get(key) === value) continue;
       const name = freeName(list, key);
@@ -160,9 +191,10 @@ export function unfoldForms(doc: PDFDocument, page: PDFPage, at: Point): boolean
     const isBoundByTags =
       entryAt(form.dict, 'StructParent') !== undefined ||
       (hasTags(form) && forms.filter((other) => other.form === form).length > 1);
-    if (!covers(placed, at) || isBoundByTags || !looksAlike(placed, resources)) continue;
+    if (!covers(placed, at) || isBoundByTags) continue;
     const drawing = decodeStreamBytes(doc, form);
     const ops = drawing ? parseContentOps(drawing) : [];
+    if (!looksAlike(placed, ops, resources)) continue;
     const hasText = ops.some(({ operator }) => operator === 'BT' || operator === 'Do');
     if (!drawing || !hasText || ops.some((inner) => isBound(inner, isTagged && !hasTags(form)))) continue;
     const tagEdits = hasTags(form) ? handOverTags(doc, page, placed, ops) : [];

@@ -152,7 +152,7 @@ const FOLD_MARK_WIDTH = 2;
 /** Sizes that stay between the text and the footer. */
 const FOOT_GAP = 1.5;
 
-const FEWEST_ROWS = 2;
+const FEWEST_ROWS = 1;
 /** Two addresses side by side look like a table too, but are never this long. */
 const ROWS_OF_TABLE = 5;
 /** In text sizes: rows that are further apart have room between them. */
