@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { askWorker } from '../../formats/ask-worker.ts';
+import { isNotedScan, type PdfFile } from '../../pdf/content/noted-scans.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import type { CompareOptions } from './compare-words.ts';
@@ -26,6 +27,17 @@ export async function readVersions(
   let done = 0;
   const onPage = () => onProgress?.(++done / (before.numPages + after.numPages));
   return [await readVersionText(before, signal, onPage), await readVersionText(after, signal, onPage)];
+}
+
+/** A few words added to a scan are no text of its own. */
+export async function nameNotedScans(version: VersionText, file: PdfFile, signal?: AbortSignal): Promise<VersionText> {
+  const bare = new Set(version.bare);
+  for (const [index, text] of version.texts.entries()) {
+    await breathe();
+    signal?.throwIfAborted();
+    if (await isNotedScan(file, index + 1, text)) bare.add(index + 1);
+  }
+  return { ...version, bare: [...bare] };
 }
 
 const PIECES_AT_ONCE = 50;

@@ -5,6 +5,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useMemo, useState } from 'react';
+import type { PdfFile } from '../../pdf/content/noted-scans.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { notify } from '../../ui/notify.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
@@ -14,6 +15,7 @@ import {
   COMPARE_FAILURE,
   compareFormats,
   compareWords,
+  nameNotedScans,
   openForComparing,
   type Pair,
   readVersions,
@@ -22,6 +24,7 @@ import type { CompareOptions } from './compare-words.ts';
 import { findMissingText } from './missing-text.ts';
 import { pairPages } from './page-pairs.ts';
 import { pagesNotCompared } from './text-changes.ts';
+import type { VersionText } from './version-text.ts';
 
 export interface VersionSource {
   name: string;
@@ -42,6 +45,7 @@ export function sourceOfDocument(doc: OpenDocument): VersionSource {
 
 /** Both documents live until the signal is aborted that they are opened with. */
 export interface OpenVersion {
+  file: PdfFile;
   /** Without its pictures. */
   written: PDFDocumentProxy;
   openWithPictures(signal: AbortSignal): Promise<PDFDocumentProxy>;
@@ -58,6 +62,7 @@ async function closeLater(opening: Promise<PDFDocumentProxy>, signal: AbortSigna
 async function openVersion({ read, password }: VersionSource, signal: AbortSignal): Promise<OpenVersion> {
   const bytes = await read();
   return {
+    file: { bytes, password },
     written: await closeLater(openForComparing(bytes, password), signal),
     openWithPictures: (shown) => closeLater(openRenderDocument(bytes, { password }), shown),
   };
@@ -94,10 +99,15 @@ export function useComparison(
     [own.value, other, swapped],
   );
   const read = useLoaded(
-    (signal) => {
+    async (signal): Promise<Pair<VersionText> | undefined> => {
       setProgress(0);
+      if (!versions) return undefined;
       const report = (fraction: number) => signal.aborted || setProgress(Math.round(fraction * 100) / 100);
-      return versions && readVersions([versions[0].written, versions[1].written], signal, report);
+      const [before, after] = await readVersions([versions[0].written, versions[1].written], signal, report);
+      return [
+        await nameNotedScans(before, versions[0].file, signal),
+        await nameNotedScans(after, versions[1].file, signal),
+      ];
     },
     [versions],
   );

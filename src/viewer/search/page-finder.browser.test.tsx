@@ -1,6 +1,6 @@
-import { PDFName, PDFString } from '@cantoo/pdf-lib';
+import { PDFName, PDFOperator, PDFOperatorNames, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
-import { beginStampMarker, endStampMarker } from '../../pdf/content/stamp-markers.ts';
+import { beginStampMarker, endStampMarker, STAMP_MARKER_KEY } from '../../pdf/content/stamp-markers.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
@@ -184,17 +184,24 @@ test('a damaged page is named and the others are searched', async () => {
   documentStore.getState().remove(doc.id);
 });
 
-test('a scan that has only been numbered counts as a page without text', async () => {
+test('a scan that has only been numbered or named counts as a page without text', async () => {
   const pdf = await createPdf();
-  const [scan, letter] = [pdf.addPage(A5), pdf.addPage(A5)];
-  beginStampMarker(scan, 'HeaderFooter', 'Footer');
-  scan.drawText('Blatt 1 von 2', { x: 40, y: 20, size: 9 });
-  endStampMarker(scan);
-  letter.drawText('Sehr geehrte Frau Müller', { x: 40, y: 500, size: 12 });
+  const sheet = Object.assign(document.createElement('canvas'), { width: 600, height: 900 });
+  const picture = await pdf.embedPng(sheet.toDataURL());
+  const [numbered, named, letter] = [pdf.addPage(A5), pdf.addPage(A5), pdf.addPage(A5)];
+  for (const scan of [numbered, named]) scan.drawImage(picture, { width: 420, height: 595 });
+  beginStampMarker(numbered, 'HeaderFooter', 'Footer');
+  numbered.drawText('Blatt 1 von 3', { x: 40, y: 20, size: 9 });
+  endStampMarker(numbered);
+  const properties = `<</${STAMP_MARKER_KEY} /Text>>`;
+  named.pushOperators(PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, ['/Span', properties]));
+  named.drawText('Anlage 1', { x: 40, y: 560, size: 12 });
+  endStampMarker(named);
+  letter.drawText('Anlage 1 liegt bei.', { x: 40, y: 500, size: 12 });
   const doc = await openTestDocument(await savePdf(pdf));
   searchStore.setState({ query: 'keller' });
   await runSearch(doc.id);
-  expect(searchStore.getState().results).toMatchObject([{ hits: [], textless: [1] }]);
+  expect(searchStore.getState().results).toMatchObject([{ hits: [], textless: [1, 2] }]);
   documentStore.getState().remove(doc.id);
 });
 

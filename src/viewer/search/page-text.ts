@@ -3,6 +3,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { type NewEntry, type TypedText, typedTexts } from '../../pdf/text/typed-text.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
 import { TYPED } from './find-hits.ts';
 import { readWithoutWaiting } from './spare-reader.ts';
 
@@ -10,6 +11,7 @@ interface PageText {
   text: string;
   typed: TypedText[];
   isBare: boolean;
+  isScan?: Promise<boolean>;
 }
 
 const textsOf = new WeakMap<PDFDocumentProxy, Promise<PageText>[]>();
@@ -52,11 +54,21 @@ export async function getPageText(proxy: PDFDocumentProxy, page: number): Promis
   return withTyped(proxy, await texts[page]);
 }
 
-/** Whether the page holds nothing to find, or only a running head and a page number, as on a numbered scan. */
+async function isScan(proxy: PDFDocumentProxy, page: number, text: string): Promise<boolean> {
+  const record = documentStore.getState().docs.find((doc) => doc.proxy === proxy);
+  if (!record) return false;
+  const { isNotedScan } = await import('../../pdf/content/noted-scans.ts');
+  return isNotedScan(record, page, text);
+}
+
+/** Whether the page holds nothing to find, or only what was added to a scan, such as its page number. */
 export async function isTextless(proxy: PDFDocumentProxy, page: number): Promise<boolean> {
   const shown = await getPageText(proxy, page);
-  const { text, isBare } = await textsOfDocument(proxy)[page];
-  return !/[\p{L}\p{N}]/u.test(shown) || (isBare && shown === text);
+  const read = await textsOfDocument(proxy)[page];
+  if (!/[\p{L}\p{N}]/u.test(shown)) return true;
+  if (shown !== read.text) return false;
+  read.isScan ??= read.isBare ? Promise.resolve(true) : isScan(proxy, page, shown);
+  return read.isScan;
 }
 
 /**
