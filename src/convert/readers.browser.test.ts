@@ -641,6 +641,14 @@ test('merged cells and long texts take up the columns that they do in the sheet;
   }
 });
 
+test('Excel: text merged over a hidden column shows in the next one, also where nothing else stands', async () => {
+  const columns = '<cols><col min="1" max="1" hidden="1"/></cols>';
+  const rows = `<row r="1"><c r="A1" t="inlineStr"><is><t>Summe</t></is></c></row>`;
+  const after = '<mergeCells><mergeCell ref="A1:B1"/></mergeCells>';
+  const [{ rows: read }] = await readXlsx(xlsx([{ name: 'A', columns: columns + after, rows }]));
+  expect(read.map((row) => row.map(({ text }) => text))).toEqual([['Summe']]);
+});
+
 test('OpenDocument spreadsheet: repeated cells keep every value in its column', async () => {
   const cell = (text: string, count = 1) =>
     `<table:table-cell table:number-columns-repeated="${count}">${text && `<text:p>${text}</text:p>`}</table:table-cell>`;
@@ -1408,7 +1416,8 @@ test('slides: labels keep their direction, and fields say the number of their sl
   const footer = '<presentation:footer-decl presentation:name="f">Muster AG</presentation:footer-decl>';
   const page = `<draw:page draw:master-page-name="M" presentation:use-footer-name="f">${
     frame(`draw:style-name="V" ${place}`, number) +
-    frame('draw:transform="rotate (1.5707963267949) translate (0pt 10pt)"', 'schräg')
+    frame('draw:transform="rotate (1.5707963267949) translate (0pt 10pt)"', 'schräg') +
+    `<draw:custom-shape svg:width="10pt" svg:height="100pt" ${place}><text:p>Umsatz</text:p><draw:enhanced-geometry draw:text-rotate-angle="-270"/></draw:custom-shape>`
   }</draw:page>`;
   const master = `<style:master-page style:name="M">${frame(`presentation:class="footer" ${place}`, '')}</style:master-page>`;
   const others = { 'styles.xml': unzipSync(odf(master))['content.xml'] };
@@ -1416,6 +1425,7 @@ test('slides: labels keep their direction, and fields say the number of their sl
   expect(items).toMatchObject([
     { box: upright, turned: 90, paragraphs: [{ runs: [{ text: '2' }] }] },
     { turned: 270, paragraphs: [{ runs: [{ text: 'schräg' }] }] },
+    { box: upright, turned: 270, paragraphs: [{ runs: [{ text: 'Umsatz' }] }] },
     { box: narrow, paragraphs: [{ runs: [{ text: 'Muster AG' }] }] },
   ]);
 });

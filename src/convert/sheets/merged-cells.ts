@@ -1,6 +1,6 @@
 /** Merged cells of a sheet: the text stands in the first cell that shows, the others only make room for it. */
 
-import { COVERED_ABOVE, COVERED_LEFT, EMPTY_CELL, MOST_CELLS, type SourceCell } from './source-sheet.ts';
+import { COVERED_ABOVE, COVERED_LEFT, EMPTY_CELL, isFilled, MOST_CELLS, type SourceCell } from './source-sheet.ts';
 
 /** Counted from 0, both ends included. */
 export interface MergedArea {
@@ -10,7 +10,7 @@ export interface MergedArea {
   bottom: number;
 }
 
-/** `rows` may have holes. Areas are cut where the sheet's own text ends. */
+/** `rows` may have holes. Areas are cut where the sheet's own text ends, but not before the cell that shows theirs. */
 export function joinMerged(
   rows: SourceCell[][],
   areas: readonly MergedArea[],
@@ -23,12 +23,14 @@ export function joinMerged(
   let joined = 0;
   for (const { left, top, right, bottom } of areas) {
     const text = rows[top]?.[left] ?? EMPTY_CELL;
+    const hasText = isFilled(text);
     let isFirstRow = true;
-    for (let row = top; row <= Math.min(bottom, rows.length - 1); row++) {
+    for (let row = top; row <= bottom && (row < rows.length || (hasText && isFirstRow)); row++) {
+      // A forged file may cover the same cells again and again.
+      if (++joined > MOST_CELLS) return;
       if (isHidden.row(row)) continue;
       let isFirstColumn = true;
-      for (let column = left; column <= Math.min(right, width - 1); column++) {
-        // A forged file may cover the same cells again and again.
+      for (let column = left; column <= right && (column < width || (hasText && isFirstColumn)); column++) {
         if (++joined > MOST_CELLS) return;
         if (isHidden.column(column)) continue;
         rows[row] ??= [];

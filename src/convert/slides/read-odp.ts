@@ -88,8 +88,10 @@ function readTextStyles(opened: OfficePackage): TextStyles {
 const FOOTER_SIZE = 12;
 const CLASS_SIZES: Record<string, number> = { title: 36, subtitle: 20 };
 
-/** Of a shape's text: its own style, else that of its first paragraph. */
+/** Of a shape's text: its own, which counts against the clock, else that of its style or its first paragraph's. */
 function directionOf(shape: Element, styles: Styles['all']): number {
+  const own = Number(attribute(child(shape, 'draw:enhanced-geometry'), 'draw:text-rotate-angle') ?? 0);
+  if (Math.abs(own % 180) === 90) return (360 - (own % 360)) % 360;
   const names = [
     attribute(shape, 'presentation:style-name'),
     attribute(shape, 'draw:style-name'),
