@@ -241,6 +241,18 @@ test.each([
     undefined,
   ],
   [
+    'xlsx',
+    excelRules('<x:sparklines xmlns:x="x"><x:sparkline/><x:sparkline/></x:sparklines>'),
+    '2 Diagramme (in Zellen)',
+  ],
+  [
+    'ods',
+    odf(
+      '<office:spreadsheet><table:table><table:table-row><table:table-cell><text:p>1</text:p></table:table-cell></table:table-row><c:sparkline xmlns:c="c"/></table:table></office:spreadsheet>',
+    ),
+    '1 Diagramm (in Zellen)',
+  ],
+  [
     'ods',
     openRules(
       '<c:condition c:apply-style-name="Weg_1"/><c:condition c:apply-style-name="Rot"/><c:icon-set/><c:data-bar/>',

@@ -102,7 +102,9 @@ test.each([
 });
 
 test('numbers without a format', () => {
-  expect([12345, -0.5, 1 / 3, 1e-7].map(plainNumberText)).toEqual(['12345', '-0,5', '0,3333333333', '0,0000001']);
+  const values = [12345, -0.5, 1 / 3, 1e-7, -2.3e-12];
+  expect(values.map(plainNumberText)).toEqual(['12345', '-0,5', '0,3333333333', '0,0000001', '-2,3E-12']);
+  expect(formatSheetNumber(2.3e-12, 'General')).toBe('2,3E-12');
 });
 
 test.each([

@@ -126,11 +126,17 @@ function germanNumber(value: number, { least, most, wholeDigits = 1, grouped, sh
   return (grouped ? whole.replace(/\B(?=(\d{3})+$)/g, '.') : whole) + (shown && `,${shown}`);
 }
 
-const GENERAL: Decimals = { least: 0, most: 10 };
+/** What is smaller would lose its digits, or read as nothing at all: "2,3E-12". */
+const SMALLEST_PLAIN = 1e-7;
 
-export function plainNumberText(value: number): string {
-  return (value < 0 ? '-' : '') + germanNumber(value, GENERAL);
+/** As a cell without a format shows it, without its sign. */
+function generalText(value: number): string {
+  const size = Math.abs(value);
+  if (size > 0 && size < SMALLEST_PLAIN) return scientificText(size, { least: 0, most: 5 }, 1, '-', 2);
+  return germanNumber(value, { least: 0, most: 10 });
 }
+
+export const plainNumberText = (value: number): string => (value < 0 ? '-' : '') + generalText(value);
 
 const QUOTED = /"[^"]*"?|\\./g;
 const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
@@ -217,7 +223,7 @@ function fractionText(value: number, [, before, below]: RegExpExecArray): string
 function patternText(value: number, pattern: string): string {
   const fraction = FRACTION.exec(pattern);
   if (fraction) return fractionText(Math.abs(value), fraction);
-  if (isGeneral(pattern) || pattern.includes('/')) return germanNumber(value, GENERAL);
+  if (isGeneral(pattern) || pattern.includes('/')) return generalText(value);
   const [mantissa, sign, exponent] = pattern.split(/e([+-])/i);
   const whole = mantissa.split('.')[0].replace(/[^0#?]/g, '');
   const places = /\.([0#?]+)/.exec(mantissa)?.[1] ?? '';

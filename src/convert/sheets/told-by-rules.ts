@@ -25,6 +25,11 @@ function noteAll(looks: Iterable<Look>, gaps: Gaps): void {
   for (const look of new Set(looks)) gaps.note(look, WHY);
 }
 
+/** Small charts that fill single cells. */
+function noteCellCharts(sheet: Element, gaps: Gaps): void {
+  gaps.note('Diagramm', 'in Zellen', sheet.getElementsByTagNameNS('*', 'sparkline').length);
+}
+
 /** `MOD(ROW(),2)=0` only makes long tables easier to read. */
 const looksAtNoCell = (rule: Element) =>
   rule.getAttribute('type') === 'expression' && !/[A-Z]\$?\d/i.test(rule.textContent ?? '');
@@ -42,6 +47,7 @@ export function noteExcelRules(sheet: Element, styles: Element | undefined, gaps
     return isColored && !looksAtNoCell(rule) ? [...looks, 'Farben'] : looks;
   };
   noteAll(Array.from(sheet.getElementsByTagNameNS('*', 'cfRule')).flatMap(looksOf), gaps);
+  noteCellCharts(sheet, gaps);
 }
 
 /** Rules write it as people see it, styles as XML may have it. */
@@ -57,4 +63,5 @@ export function noteOpenDocumentRules(table: Element, { byName }: OdfStyles, gap
     }),
     gaps,
   );
+  noteCellCharts(table, gaps);
 }
