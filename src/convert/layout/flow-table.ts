@@ -9,6 +9,7 @@ import type { FlowCell, FlowTable } from '../flow-document.ts';
 import { drawFigure, pictureSize } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
+import { linesSideBySide, typedLines } from './lines-side-by-side.ts';
 import { type CellPicture, type CellPictures, columnWidths, spanOf } from './table-columns.ts';
 
 interface Room {
@@ -73,20 +74,27 @@ function placeRow(
   row: readonly FlowCell[],
   bold: boolean,
 ): PlacedCell[] {
-  const placed: PlacedCell[] = [];
   let column = 0;
-  for (const cell of row) {
-    const end = Math.min(column + spanOf(cell), edges.length - 1);
-    const width = edges[end] - edges[column] - 2 * padding;
-    const lines = layout.lines(layout.tokens(cell.runs, size, bold || cell.header), width, size);
+  const rooms = row.map((cell) => {
+    const start = column;
+    column = Math.min(column + spanOf(cell), edges.length - 1);
+    return { column: start, x: edges[start] + padding, width: edges[column] - edges[start] - 2 * padding };
+  });
+  const texts = linesSideBySide(
+    row.map((cell, index) => {
+      const typed = typedLines(layout.tokens(cell.runs, size, bold || cell.header));
+      return typed.map((tokens) => layout.lines(tokens, rooms[index].width, size));
+    }),
+  );
+  const placed = row.map((cell, index): PlacedCell => {
+    const lines = texts[index];
     const inside = pictures.get(cell) ?? [];
     const share = (TALLEST_PICTURES * (layout.size[1] - 2 * FLOW_MARGIN)) / inside.length;
-    const sized = inside.map((one) => ({ ...one, ...pictureSize(one.image, one.picture, width, share) }));
+    const sized = inside.map((one) => ({ ...one, ...pictureSize(one.image, one.picture, rooms[index].width, share) }));
     const above = sum(sized.map(({ height }) => height + PICTURE_GAP));
     for (let room = above; room > 0; room -= step) lines.unshift([]);
-    placed.push({ cell, column, x: edges[column] + padding, width, lines, pictures: sized });
-    column = end;
-  }
+    return { ...rooms[index], cell, lines, pictures: sized };
+  });
   for (; column < edges.length - 1; column++) {
     placed.push({ cell: { runs: [] }, column, x: edges[column] + padding, width: 0, lines: [], pictures: [] });
   }
