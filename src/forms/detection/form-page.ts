@@ -18,6 +18,7 @@ import {
 } from '../../pdf/text/tables/rulings.ts';
 import { gridCells, TALLEST_FIELD, TALLEST_WIDE_FIELD } from '../../pdf/text/tables/table-cells.ts';
 import { joinDots } from './dotted-lines.ts';
+import { withoutWordFrames } from './framed-words.ts';
 import type { FormRun } from './letter-bounds.ts';
 import { findPaintedPlaces } from './painted-places.ts';
 import { sidesOfRows } from './row-parts.ts';
@@ -155,7 +156,7 @@ export function readFormPage(
     width: visible.x2 - visible.x1,
     height: visible.y2 - visible.y1,
   };
-  const all = formCells(rulings, TALLEST_COLUMN);
+  const all = formCells(withoutWordFrames(rulings, words), TALLEST_COLUMN);
   const cells = [...all.filter(({ y1, y2 }) => y2 - y1 <= TALLEST_FIELD), ...findTallColumns(all, words)];
   const isForm = cells.length <= MOST_CELLS && !isSquaredPaper(cells, words);
   return {

@@ -361,6 +361,12 @@ describe('findSlots', () => {
       ['gap Geboren am leer left 111 331'],
     ],
     [
+      'a word in a small frame in a table',
+      '50 500 100 18 re S 150 500 100 18 re S 58 503 18 0.4 re f 58 515 18 0.4 re f 58 503 0.4 12 re f 76 503 0.4 12 re f',
+      [formText('F2', 62, 506), formText('speichert', 156, 506)],
+      ['cell  voll left 50 150', 'cell  voll left 150 250'],
+    ],
+    [
       'the beginning of a sentence that each box ends',
       '50 475 12 12 re S',
       [formText('Mein Kind darf:', 50, 500), formText('schwimmen', 70, 477)],
