@@ -175,7 +175,7 @@ const MARKED_YEAR = /^(?:19|20)\d\d ?[¹²³⁴-⁹]{1,2}$/;
 /** Postal codes and the like: digits of one length, and some begin with a zero. */
 function holdsCodes(texts: readonly string[]): boolean {
   const digits = texts.filter((text) => DIGITS.test(text));
-  return digits.some((text) => /^0\d{2,}$/.test(text)) && digits.every(({ length }) => length === digits[0].length);
+  return digits.some((text) => /^0\d+$/.test(text)) && digits.every(({ length }) => length === digits[0].length);
 }
 
 const TIME = /^([01]?\d|2[0-3])\.([0-5]\d)$/;

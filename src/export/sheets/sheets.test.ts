@@ -332,13 +332,13 @@ test('a booking that the end of a page cuts through stays whole on its sheet, an
 
 test('digits of one length stay texts where some begin with a zero', () => {
   const rows = [
-    ['Ort', 'PLZ', 'Zahl'],
-    ['Ulm', '89073', '12'],
-    ['Gera', '07545', '7'],
+    ['Ort', 'PLZ', 'Zahl', 'Wohnung'],
+    ['Ulm', '89073', '12', '09'],
+    ['Gera', '07545', '7', '10'],
   ];
   expect(parseTable(rows, parseCellValue).slice(1)).toEqual([
-    ['Ulm', '89073', number(12, 'integer')],
-    ['Gera', '07545', number(7, 'integer')],
+    ['Ulm', '89073', number(12, 'integer'), '09'],
+    ['Gera', '07545', number(7, 'integer'), '10'],
   ]);
 });
 
