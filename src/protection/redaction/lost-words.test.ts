@@ -47,3 +47,12 @@ test('a full name is lost where only other people carry its parts', () => {
     'Akte […]-[…]',
   ]);
 });
+
+test('neither the currency of a lost amount nor a group of its digits is a secret', () => {
+  const lost = new LostWords();
+  lost.noteText('Miete 1.200,00 EUR');
+  expect(['200', 'Betrag in EUR', 'Rate 1200 EUR', '1.200,00'].map((text) => lost.foundIn(text))).toEqual([
+    ...[false, false],
+    ...[true, true],
+  ]);
+});

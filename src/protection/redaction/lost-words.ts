@@ -17,6 +17,9 @@ const GROUPED =
 export const IN_PIECES = new RegExp(`${WRITTEN_NUMBER}|${GROUPED.source}`, 'gu');
 const BETWEEN_PIECES = /[^\p{L}\p{M}\p{N}]+/gu;
 
+/** "200" is no part of "1.200,00" that tells anything. */
+const GROUPED_AMOUNT = /(?<![\p{L}\p{N}.,])\d{1,3}(?:\.\d{3})+(?![\p{L}\p{N}]|\.\d)/gu;
+
 /** Shorter ones tell nothing by themselves. */
 const SHORTEST = { word: 2, number: 3 };
 /** Of a word that isn't covered from end to end; one letter more or less is only an inexact mark. */
@@ -29,7 +32,8 @@ const COMMON = new Set(
   `ab ag als am an auf aus auswählen bei bis bitte co da danke das dass datum de dem den der des die dr du durch ein eine
   einem einen einer er es et für gmbh haben hat herr herrn frau ich ihnen ihr ihre ihren im in ist ja je kann kein keine
   kg mit nach name nein nicht noch nr nur ob oder ohne ort pdf sehr sich sie sind so st str tel um und uns unser unter vom
-  von vor war was wer wie wird wir wo wählen zu zum zur über and for from of the to with www com`.split(/\s+/),
+  von vor war was wer wie wird wir wo wählen zu zum zur über and for from of the to with www com
+  eur euro euros cent chf usd`.split(/\s+/),
 );
 
 export const fold = (word: string) =>
@@ -40,6 +44,14 @@ export const fold = (word: string) =>
     .replace(BETWEEN_PIECES, '');
 const wordsIn = (text: string) =>
   [WORD, IN_PIECES].flatMap((pattern) => (closeLetterSpacing(text).match(pattern) ?? []).map(fold));
+
+/** The words of a text whose loss counts, at their places. */
+function tellingWords(text: string): RegExpExecArray[] {
+  const amounts = [...text.matchAll(GROUPED_AMOUNT)];
+  const isInAmount = ({ index }: RegExpExecArray) =>
+    amounts.some((amount) => index >= amount.index && index < amount.index + amount[0].length);
+  return [...[...text.matchAll(WORD)].filter((word) => !isInAmount(word)), ...text.matchAll(IN_PIECES)];
+}
 
 const HYPHEN = /[-\u2010\u2011]/;
 /** What may stand between the parts of a name: "Thomas Müller", "Müller, Thomas", "thomas.mueller". */
@@ -99,7 +111,7 @@ export class LostWords {
     this.notedPages.add(pageIndex);
     const text = sorted.map(({ item }) => (item.hasEOL ? `${item.str}\n` : item.str)).join('');
     const fates = sorted.flatMap(({ item, fates }) => (item.hasEOL ? [...fates, 'kept'] : fates));
-    for (const { 0: word, index } of [...text.matchAll(WORD), ...text.matchAll(IN_PIECES)]) {
+    for (const { 0: word, index } of tellingWords(text)) {
       const covered = word.split('').filter((_, at) => fates[index + at] === 'covered');
       if (covered.length === 0) this.noteStanding(fold(word));
       else this.noteCovered(fold(word));
@@ -122,7 +134,7 @@ export class LostWords {
 
   /** What stood in fields and annotations that are gone. */
   noteText(text: string): void {
-    for (const word of wordsIn(text)) this.noteCovered(word);
+    for (const [word] of tellingWords(closeLetterSpacing(text))) this.noteCovered(fold(word));
     const words = [...text.matchAll(WORD)];
     for (const [one, other] of neighboursIn(text, words)) this.noteCoveredPair(words[one][0], words[other][0]);
   }
