@@ -84,7 +84,7 @@ test('other windows get copied scans as a Blob, which needs no memory there, but
   const other = new BroadcastChannel('parvela.pages');
   const sent = () =>
     new Promise<{ at: number; pages: CopiedPages }>((resolve) => {
-      other.onmessage = ({ data }) => resolve(data);
+      other.onmessage = ({ data }) => data.pages && resolve(data);
     });
   const scan = new Uint8Array(9 * 1024 * 1024).fill(7);
   const copyOf = (isConfidential: boolean): CopiedPages => {
@@ -98,8 +98,14 @@ test('other windows get copied scans as a Blob, which needs no memory there, but
   const { at, pages } = await message;
   expect(pages.bytes).toBeInstanceOf(Blob);
 
+  // Whoever pastes while the other window is still copying means those pages, not the ones before.
+  const isBegun = sent();
+  other.postMessage({ at: at + 1 });
+  other.postMessage('what is copied?');
+  await isBegun;
+  const pasted = copiedPages();
   other.postMessage({ at: at + 1, pages: { ...pages, count: 2 } });
-  await expect.poll(async () => (await copiedPages())?.count).toBe(2);
-  expect(bytesEqual((await copiedPages())!.bytes, scan)).toBe(true);
+  const { count, bytes } = (await pasted)!;
+  expect([count, bytesEqual(bytes, scan)]).toEqual([2, true]);
   other.close();
 });
