@@ -361,6 +361,12 @@ describe('findSlots', () => {
       ['gap Geboren am leer left 111 331'],
     ],
     [
+      'the second line of a sentence that announces a table',
+      '',
+      [formText('Wir danken Ihnen und stellen Ihnen heute folgende', 50, 500), formText('Waren in Rechnung:', 50, 486)],
+      [],
+    ],
+    [
       'a word in a small frame in a table',
       '50 500 100 18 re S 150 500 100 18 re S 58 503 18 0.4 re f 58 515 18 0.4 re f 58 503 0.4 12 re f 76 503 0.4 12 re f',
       [formText('F2', 62, 506), formText('speichert', 156, 506)],

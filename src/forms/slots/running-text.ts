@@ -8,8 +8,8 @@ const WIDEST_BLANK = 1.2;
 export const LONGEST_LABEL = 40;
 /** A line of a paragraph has this many letters. */
 const SHORTEST_LINE = 45;
-/** In text sizes. */
-const NEXT_LINE = 3;
+/** In text sizes: the lines of one paragraph, and what follows it. */
+const [LINE_ABOVE, NEXT_LINE] = [1.8, 3];
 
 const isOnLine = (one: WordBox, other: WordBox) => Math.abs(one.baseline - other.baseline) <= 0.3 * one.size;
 
@@ -31,13 +31,26 @@ const OPEN_END = /\s(?:ab|als|am|an|auf|aus|bei|beim|bis|durch|für|im|in|mit|ü
 const SENTENCE =
   /^(?:Bitte|Es|Ich|Wir)\s|^(?:Achtung|Hinweise?|Wichtig)$|[Ff]olgend|[Nn]achstehend|\sSie$|\s\S+\s+\p{Ll}{4,}$/u;
 
+/** "… stellen wir Ihnen folgende" stands right above "Lieferungen und Leistungen in Rechnung:". */
+function endsAnnouncement({ x1, baseline, size }: WordBox, words: readonly WordBox[]): boolean {
+  const above = words.find(
+    (other) =>
+      isRealWord(other) &&
+      Math.abs(other.x1 - x1) < 1 &&
+      other.baseline > baseline + 0.5 * size &&
+      other.baseline < baseline + LINE_ABOVE * size,
+  );
+  const text = above ? joined(lineAround(above, words)) : '';
+  return text.length >= SHORTEST_LINE && /(?:folgend|nachstehend)\p{Ll}*(?:\s[^.:!?]*)?$/iu.test(text);
+}
+
 /** `word` ends with a colon. Above running text or `ticks`, it may announce them: "Mein Kind darf:". */
 export function isSentence(word: WordBox, words: readonly WordBox[], ticks: readonly Box[]): boolean {
   const line = lineAround(word, words);
   const before = line.slice(0, line.indexOf(word) + 1);
   // "Tel.: 0731 1234 Fax:" asks twice.
   const text = joined(before).replace(/:$/, '').split(/:\s/).at(-1)!.trim();
-  if (text.length > LONGEST_LABEL) return true;
+  if (text.length > LONGEST_LABEL || endsAnnouncement(before[0], words)) return true;
   if (!SENTENCE.test(text) || OPEN_END.test(text)) return false;
   const { baseline, size } = word;
   const isNext = (x: number, y: number) =>
