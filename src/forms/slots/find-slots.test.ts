@@ -248,6 +248,12 @@ describe('findSlots', () => {
       [],
       ['cell  voll left 100 300'],
     ],
+    [
+      'a box to tick that is a picture itself',
+      'q 9 0 0 9 50 499 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q',
+      [formText('☐ Ja', 50, 500)],
+      ['check Ja leer left 48 57'],
+    ],
     ['the edge of a cell', '100 500 200 20 re S 100 500 m 300 500 l S', [], ['cell  leer left 100 300']],
     [
       'the room before a unit',

@@ -67,7 +67,8 @@ export function findSlots(
       (slot) => !(slot.kind === 'check' ? isCovered(slot, fields) : slot.kind === 'gap' && isAnswered(slot, fields)),
     )
     .map((slot) => {
-      const isTaken = isCovered(slot, [...pictures, ...fields]) || sideways.some((text) => centreIn(slot, text));
+      const covers = slot.kind === 'check' ? pictures.filter((picture) => !isOwnPicture(slot, picture)) : pictures;
+      const isTaken = isCovered(slot, [...covers, ...fields]) || sideways.some((text) => centreIn(slot, text));
       return isTaken ? { ...slot, filled: true } : slot;
     });
 }
@@ -101,6 +102,9 @@ function picturesOn(document: PDFDocument, pageIndex: number, ops: readonly Cont
     .map(({ corners }) => boundingBox(corners))
     .filter((picture) => boxArea(picture) < 0.5 * page.getWidth() * page.getHeight());
 }
+
+/** "☐" is often missing in the font of its text and then drawn as a picture, which ticks nothing. */
+const isOwnPicture = (check: Box, picture: Box) => centreIn(check, picture) && boxArea(picture) < 1.5 * boxArea(check);
 
 /** The slots of a page as it is read. */
 export function findSlotsOn(page: FormPage): Slot[] {
