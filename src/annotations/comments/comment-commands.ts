@@ -48,7 +48,7 @@ async function addComments(
 /** In the kind's usual look, as far as `style` names no other. */
 export function markText(
   documentId: string,
-  parts: readonly PageQuads[],
+  parts: readonly PageQuads[] | Promise<readonly PageQuads[]>,
   kind: MarkupSubtype,
   style: Partial<AnnotationStyle>,
 ) {
@@ -56,7 +56,8 @@ export function markText(
   const written = { color: hexToRgb(color), opacity, author: currentAuthor(), ...style };
   return addComments(documentId, style.contents ? 'Kommentieren' : label, async (doc) => {
     const record = getDocument(documentId);
-    const whole = record ? await withUndrawnPages(record.proxy, parts) : parts;
+    const marked = await parts;
+    const whole = record ? await withUndrawnPages(record.proxy, marked) : marked;
     return whole.map(({ page, quads }) => [page, addTextMarkupAnnotation(doc, page - 1, quads, kind, written)]);
   });
 }

@@ -10,6 +10,7 @@ import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
+import { onLetters } from '../../viewer/selection/letter-quads.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
 import { type CaretInfo, selectionCaret } from '../../viewer/selection/selection-caret.ts';
 import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';
@@ -45,13 +46,16 @@ function useLastSelection(documentId: string, version: number) {
   return { last, take };
 }
 
+/** The texts to replace by their own letters. A place from before a crash has none, as the selection is gone. */
+const measured = new WeakMap<SuggestionPlace, Promise<PageQuads[]>>();
+
 function suggest(documentId: string, request: SuggestionPlace, typed: string) {
   const author = currentAuthor();
   if ('part' in request) {
-    const { page, quads } = request.part;
-    return editComments(documentId, 'Ersetzen vorschlagen', (doc) =>
-      addReplaceSuggestion(doc, page - 1, quads, request.original, typed.trim(), author),
-    );
+    return editComments(documentId, 'Ersetzen vorschlagen', async (doc) => {
+      const [{ page, quads }] = (await measured.get(request)) ?? [request.part];
+      addReplaceSuggestion(doc, page - 1, quads, request.original, typed.trim(), author);
+    });
   }
   const { page, point, height, before } = request.place;
   return editComments(documentId, 'Einfügen vorschlagen', (doc) =>
@@ -105,7 +109,9 @@ export function SuggestChangeSection({ doc }: DocumentProps) {
     else {
       const [{ page, quads }] = parts;
       // The selection's own nodes go with their page.
-      startSuggestion(doc.id, { part: { page, quads }, original: text });
+      const at = { part: { page, quads }, original: text };
+      measured.set(at, onLetters(doc.proxy, parts));
+      startSuggestion(doc.id, at);
     }
   };
   const insert = () => {

@@ -10,6 +10,7 @@ import { joinQuads } from '../../../pdf/text/join-quads.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { coveringQuad } from '../../../pdf/text/text-item-quad.ts';
 import { isPageInView } from '../../../viewer/registry.ts';
+import { selectedItems } from '../../../viewer/selection/selected-items.ts';
 import type { PageQuads, SelectedText } from '../../../viewer/selection/selection-quads.ts';
 import { fittingLetters } from '../fitting-letters.ts';
 import { fitToPrint } from '../printed-words.ts';
@@ -17,26 +18,13 @@ import { placedTextItems } from './placed-items.ts';
 
 /** For letters that lean out of their box, as a share of the text size. */
 const MARGIN = 0.06;
-/** Each text item has one such element in the text layer, in the same order; the empty ones have none. */
-const ITEM_ELEMENTS = 'span[dir]';
 
 /** Undefined when the text layer doesn't fit the items. */
 function quadsOf(texts: readonly SelectedText[], items: readonly PageTextItem[]): Quad[] | undefined {
-  const elements = [...(texts[0]?.node.parentElement?.closest('.textLayer')?.querySelectorAll(ITEM_ELEMENTS) ?? [])];
-  const itemOf = new Map(items.filter(({ str }) => str).map((item, index) => [elements[index], item]));
-  const quads: Quad[] = [];
-  for (const { node, from, to } of texts) {
-    const element = node.parentElement?.closest(ITEM_ELEMENTS);
-    const item = element && itemOf.get(element);
-    if (!item || item.str !== element.textContent) return undefined;
-    const before = new Range();
-    before.setStart(element, 0);
-    before.setEnd(node, from);
-    const start = before.toString().length;
-    const end = start + to - from;
-    if (item.str.slice(start, end).trim()) quads.push(coveringQuad(item, start, end, MARGIN));
-  }
-  return quads.length > 0 ? fittingLetters(joinQuads(quads), items) : undefined;
+  const parts = selectedItems(texts, items);
+  if (!parts?.length) return undefined;
+  const quads = parts.map(({ item, start, end }) => coveringQuad(item, start, end, MARGIN));
+  return fittingLetters(joinQuads(quads), items);
 }
 
 function wholePage(items: readonly PageTextItem[]): Quad[] {

@@ -1,0 +1,35 @@
+import { PDFName } from '@cantoo/pdf-lib';
+import { expect, onTestFinished, test } from 'vitest';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import { selectionQuads } from '../../../viewer/selection/selection-quads.ts';
+import { A5, makePages, openTestDocument, pageDrawn, showDocument } from '../../../viewer/view-fixture.tsx';
+import { getDocument } from '../../../workspace/documents/document-store.ts';
+import { numbersOf, pointsOf } from '../../appearances/annotation-entries.ts';
+import { listPageAnnotations } from '../../builders/find-annotation.ts';
+import { markSelectedText } from './marked-text.ts';
+
+/** In thousandths of the size, and unlike those of any font that the selectable text is set in. */
+const WIDTHS = { i: 1000, w: 300 };
+
+test('a strike goes through the selected letter, not through the next one', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const { context } = pdf;
+    const Widths = Array.from({ length: 128 }, (_, code) => WIDTHS[String.fromCharCode(code) as 'i'] ?? 500);
+    const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', FirstChar: 0, LastChar: 127, Widths };
+    const { node } = pdf.getPage(0);
+    node.setFontDictionary(PDFName.of('F'), context.register(context.obj(font)));
+    node.addContentStream(context.register(context.stream('BT /F 20 Tf 40 300 Td (wwwwwiiiii) Tj ET')));
+  });
+  const doc = await openTestDocument(bytes);
+  const shown = await showDocument(doc);
+  onTestFinished(shown.close);
+  const { div } = await pageDrawn(shown.entry, 1);
+  const text = [...div.querySelectorAll('.textLayer span')].find(({ textContent }) => textContent === 'wwwwwiiiii')!;
+  getSelection()!.setBaseAndExtent(text.firstChild!, 5, text.firstChild!, 6);
+
+  await markSelectedText(doc.id, selectionQuads(doc.id), 'StrikeOut');
+  const [{ dict }] = listPageAnnotations(await pdfDocumentCache(getDocument(doc.id)!.bytes), 0);
+  const xs = pointsOf(numbersOf(dict, 'QuadPoints')).map(([x]) => x);
+  expect(Math.min(...xs)).toBeCloseTo(70, 0);
+  expect(Math.max(...xs)).toBeCloseTo(90, 0);
+});
