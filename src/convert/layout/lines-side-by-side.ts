@@ -31,13 +31,15 @@ export function linesSideBySide(cells: readonly Line[][][]): Line[][] {
   const belongTogether = several.length > 1 && several.every((typed) => typed.filter(isFilled).length === count);
   if (!belongTogether) return cells.map((typed) => typed.flat());
   const placed = cells.map((typed): Line[] => (typed.length > 1 ? [] : typed.flat()));
-  const left = cells.flatMap((typed, index) => (typed.length > 1 ? { lines: placed[index], typed: [...typed] } : []));
+  const left = cells.flatMap((typed, index) => (typed.length > 1 ? { lines: placed[index], typed, next: 0 } : []));
   for (let item = 0; item < count; item++) {
-    for (const { lines, typed } of left) while (!isFilled(typed[0])) lines.push(...typed.shift()!);
-    const start = Math.max(...left.map(({ lines }) => lines.length));
-    for (const { lines, typed } of left) {
-      while (lines.length < start) lines.push([]);
-      lines.push(...typed.shift()!);
+    for (const cell of left) {
+      while (!isFilled(cell.typed[cell.next])) cell.lines.push(...cell.typed[cell.next++]);
+    }
+    const start = left.reduce((most, { lines }) => Math.max(most, lines.length), 0);
+    for (const cell of left) {
+      while (cell.lines.length < start) cell.lines.push([]);
+      for (const line of cell.typed[cell.next++]) cell.lines.push(line);
     }
   }
   return placed;
