@@ -58,6 +58,8 @@ export const UNIT_NAMES: Record<string, string> = {
 
 /** Payment means (UNTDID 4461). */
 export const MEANS_NAMES: Record<string, string> = {
+  // Not defined: the terms say it.
+  1: '',
   10: 'Bar',
   20: 'Scheck',
   30: 'Überweisung',

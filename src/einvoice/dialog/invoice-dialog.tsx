@@ -31,6 +31,7 @@ import {
 import { keepInvoice, keptInvoice } from './kept-invoice.ts';
 import { LineTable } from './line-table.tsx';
 import { PartyFields } from './party-fields.tsx';
+import { type Settlement, settlementOf } from './settled-terms.ts';
 
 interface SectionProps {
   form: InvoiceForm;
@@ -74,7 +75,15 @@ function findWrongDates(form: HTMLFormElement): WrongDate[] {
     }));
 }
 
+const SETTLED: Record<Settlement, string> = {
+  paid: 'Steht nicht auf der Rechnung: Nach den Zahlungsbedingungen ist sie bezahlt.',
+  credited: 'Steht nicht auf der Gutschrift, damit niemand überweist.',
+  collected: 'Steht nicht auf der Rechnung: Nach den Zahlungsbedingungen wird abgebucht.',
+};
+
 function dueDateHint(form: InvoiceForm): string | undefined {
+  const settlement = settlementOf(form);
+  if (form.dueDate && settlement && settlement !== 'collected') return SETTLED[settlement];
   if (form.dueDate && form.dueDate < form.issueDate) return 'Das ist vor dem Rechnungsdatum.';
   const byTerms = dueDateByTerms(form);
   return (
@@ -112,6 +121,7 @@ function FactsSection(props: SectionProps) {
 function PaymentSection(props: SectionProps) {
   const { form, change, error } = props;
   const exemption = VAT_EXEMPTIONS[form.vatCategory];
+  const settlement = settlementOf(form);
   const paying = (field: keyof DraftPayment) => ({
     value: form.payment[field] ?? '',
     error: error(`payment.${field}`),
@@ -130,7 +140,13 @@ function PaymentSection(props: SectionProps) {
         />
         {exemption && <Hint>Die Rechnung nennt den Grund: „{exemption.text}“.</Hint>}
       </div>
-      <TextField label="IBAN" styleClass={FULL} spellCheck={false} {...paying('iban')} />
+      <TextField
+        label="IBAN"
+        hint={form.payment.iban && settlement && SETTLED[settlement]}
+        styleClass={FULL}
+        spellCheck={false}
+        {...paying('iban')}
+      />
       <TextField label="BIC" placeholder="Optional" spellCheck={false} {...paying('bic')} />
       <TextField label="Kontoinhaber" placeholder="Optional" {...paying('accountName')} />
       <TextField label="Zahlungsbedingungen" styleClass={FULL} {...paying('terms')} />

@@ -10,6 +10,7 @@ import {
   startInvoiceForm,
   withChanges,
 } from './invoice-form.ts';
+import { settlementOf } from './settled-terms.ts';
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -79,8 +80,9 @@ test('a credit note asks for no payment, and the next invoice has its terms agai
   const credit = withChanges(invoice, { typeCode: '381' });
   expect(draftOf(credit).payment).toEqual({
     terms: 'Dieser Betrag wird gutgeschrieben. Bitte nichts überweisen.',
-    iban: 'DE1',
+    meansCode: '1',
   });
+  expect(draftOf(credit).dueDate).toBeUndefined();
   expect(withChanges(credit, { typeCode: '380' })).toEqual(invoice);
   saveInvoiceDefaults(credit);
   expect(startInvoiceForm().payment.terms).toBe('30 Tage netto');
@@ -113,4 +115,37 @@ test.each([
 ])('an invoice of %s is due after whole days, whatever the clocks do until then', (now, due) => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   expect(startInvoiceForm(new Date(now)).dueDate).toBe(due);
+});
+
+const SETTLEMENTS: [string, string | undefined][] = [
+  ['Bar bezahlt', 'paid'],
+  ['Der Betrag wurde bereits per PayPal bezahlt. Bitte nicht noch einmal überweisen.', 'paid'],
+  ['Betrag dankend erhalten am 03.12.2026.', 'paid'],
+  ['Der Betrag wird per SEPA-Lastschrift eingezogen.', 'collected'],
+  ['Anzahlung dankend erhalten, Rest innerhalb von 14 Tagen', undefined],
+  ['500 € bereits bezahlt', undefined],
+  ['Noch nicht bezahlt', undefined],
+  ['Wird bei Lieferung bezahlt', undefined],
+  ['Zahlbar nach Erhalt', undefined],
+  ['Per Lastschrift oder Überweisung', undefined],
+];
+
+test.each(SETTLEMENTS)('"%s": whoever has paid is given no account to pay into', (terms, settlement) => {
+  const payment = { meansCode: '58', iban: 'DE89370400440532013000', terms };
+  const form = { ...startInvoiceForm(), payment };
+  const { isPaid = false, dueDate, payment: printed } = draftOf(form);
+  expect(settlementOf(form)).toBe(settlement);
+  expect([isPaid, !dueDate, !printed.iban]).toEqual([settlement === 'paid', settlement === 'paid', !!settlement]);
+});
+
+test('that an invoice was paid is said only on this one', () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  });
+  for (const terms of ['30 Tage netto', 'Bar bezahlt']) {
+    saveInvoiceDefaults({ ...startInvoiceForm(), payment: { terms, iban: 'DE1' } });
+  }
+  expect(startInvoiceForm().payment).toEqual({ meansCode: '58', terms: '30 Tage netto', iban: 'DE1' });
 });

@@ -6,6 +6,7 @@ import { localIsoDate } from '../../ui/formats.ts';
 import type { DraftParty, DraftPayment, InvoiceDraft } from '../writing/invoice-draft.ts';
 import { VAT_EXEMPTIONS, type VatCategory } from '../writing/invoice-tables.ts';
 import { proposeDueDate, termsOnInvoice } from './due-date.ts';
+import { CREDIT_NOTE, CREDIT_TERMS, fitsCreditNote, type Settlement, saysPaid, settlementOf } from './settled-terms.ts';
 
 export type InvoiceFormat = 'zugferd' | 'xrechnung-cii' | 'xrechnung-ubl';
 
@@ -31,7 +32,7 @@ export interface FormLine {
   vatRate: number;
 }
 
-export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'notes' | 'currency'>> {
+export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'notes' | 'currency' | 'isPaid'>> {
   lines: FormLine[];
   note: string;
   format: InvoiceFormat;
@@ -41,6 +42,8 @@ export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'note
   /** The terms of invoices, while the form holds a credit note with its own. */
   invoiceTerms?: string;
 }
+
+const USUAL_TERMS = 'Zahlbar innerhalb von 14 Tagen ohne Abzug.';
 
 const STORAGE_KEY = 'parvela.invoice';
 const USED_NUMBERS_KEY = 'parvela.invoice.numbers';
@@ -83,16 +86,12 @@ function nextFreeNumber(last: string | undefined, year: number): string {
   return number;
 }
 
-const CREDIT_NOTE = '381';
-const CREDIT_TERMS = 'Dieser Betrag wird gutgeschrieben. Bitte nichts überweisen.';
-const ASKS_FOR_PAYMENT = /zahl|fällig|skonto|netto|überweis|\d *tag/i;
-
 /** With the terms of an invoice, a credit note would ask its customer to pay once more. */
 function withTermsOfType(form: InvoiceForm, typeBefore: string): InvoiceForm {
   const isCredit = form.typeCode === CREDIT_NOTE;
   if (isCredit === (typeBefore === CREDIT_NOTE)) return form;
   const { terms = '' } = form.payment;
-  const isFitting = isCredit ? !ASKS_FOR_PAYMENT.test(terms) : terms !== CREDIT_TERMS;
+  const isFitting = isCredit ? fitsCreditNote(terms) : terms !== CREDIT_TERMS;
   const next = { ...form, invoiceTerms: isCredit && !isFitting ? terms : undefined };
   if (isFitting) return next;
   return { ...next, payment: { ...form.payment, terms: isCredit ? CREDIT_TERMS : form.invoiceTerms } };
@@ -113,12 +112,18 @@ function textsOf(stored: unknown): Record<string, string> | undefined {
   return Object.fromEntries(Object.entries(stored).filter(([, value]) => typeof value === 'string'));
 }
 
+/** "Bar bezahlt" was true of one invoice: on the next, it would give the money away. */
+function usualPayment(stored: unknown): DraftPayment | undefined {
+  const payment: DraftPayment | undefined = textsOf(stored);
+  return payment && saysPaid(payment.terms) ? { ...payment, terms: USUAL_TERMS } : payment;
+}
+
 export function startInvoiceForm(now = new Date()): InvoiceForm {
   const stored = Object(readStoredJson(STORAGE_KEY));
   const seller: DraftParty | undefined = textsOf(stored.seller);
-  const payment: DraftPayment | undefined = textsOf(stored.payment);
+  const payment = usualPayment(stored.payment) ?? { terms: USUAL_TERMS };
   const number = nextFreeNumber(lastNumber(), now.getFullYear());
-  const dueDate = proposeDueDate(now, payment?.terms);
+  const dueDate = proposeDueDate(now, payment.terms);
   return {
     typeCode: '380',
     number,
@@ -133,7 +138,7 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
     seller: { country: 'DE', ...seller },
     buyer: { country: 'DE' },
     lines: [newInvoiceLine()],
-    payment: { meansCode: '58', ...(payment ?? { terms: 'Zahlbar innerhalb von 14 Tagen ohne Abzug.' }) },
+    payment: { meansCode: '58', ...payment },
     vatCategory: VAT_TREATMENTS.find(({ value }) => value === stored.vatCategory)?.value ?? 'S',
     format: FORMATS.find(({ value }) => value === stored.format)?.value ?? 'zugferd',
   };
@@ -160,10 +165,30 @@ export function goOnWithInvoice(kept: InvoiceForm): InvoiceForm {
 
 export function saveInvoiceDefaults(form: InvoiceForm): void {
   const { seller, vatCategory, number, format, invoiceTerms } = form;
-  const payment = { ...form.payment, terms: invoiceTerms ?? form.payment.terms };
+  const isPaid = saysPaid(form.payment.terms);
+  const before = isPaid ? usualPayment(Object(readStoredJson(STORAGE_KEY)).payment) : undefined;
+  const terms = isPaid ? (before?.terms ?? USUAL_TERMS) : form.payment.terms;
+  const payment = { ...form.payment, terms: invoiceTerms ?? terms };
   // First, as other windows look at both when the record below changes.
   writeStoredJson(USED_NUMBERS_KEY, [...new Set([...usedNumbers(), number])].slice(-MOST_NUMBERS));
   writeStoredJson(STORAGE_KEY, { seller, payment, vatCategory, lastNumber: number, format });
+}
+
+/** Codes for how the money goes: "not defined", or by direct debit. */
+const MEANS: Record<Settlement, string> = { paid: '1', credited: '1', collected: '49' };
+
+/** Where nobody is to transfer money to the seller, the invoice names neither the account nor, once paid, a due date. */
+function paymentDraft(
+  form: Pick<InvoiceForm, 'typeCode' | 'issueDate' | 'dueDate' | 'payment'>,
+): Pick<InvoiceDraft, 'payment' | 'dueDate' | 'isPaid'> {
+  const settlement = settlementOf(form);
+  const terms = termsOnInvoice(form);
+  if (!settlement) return { payment: { ...form.payment, terms }, dueDate: form.dueDate };
+  return {
+    payment: { terms, meansCode: MEANS[settlement] },
+    dueDate: settlement === 'collected' ? form.dueDate : undefined,
+    isPaid: settlement === 'paid',
+  };
 }
 
 export function draftOf({
@@ -177,7 +202,7 @@ export function draftOf({
 }: InvoiceForm): InvoiceDraft {
   return {
     ...form,
-    payment: { ...form.payment, terms: termsOnInvoice(form) },
+    ...paymentDraft(form),
     currency: 'EUR',
     lines: lines.map((line) => ({
       ...line,

@@ -82,7 +82,7 @@ export function buildInvoice(draft: InvoiceDraft, profile: ProfileKey = 'EN16931
     buyer: buildParty(draft.buyer),
     lines,
     taxes,
-    totals: { lines: net, taxBasis: net, tax, gross, due: gross },
+    totals: { lines: net, taxBasis: net, tax, gross, ...(draft.isPaid ? { prepaid: gross, due: 0 } : { due: gross }) },
     payment: {
       ...payment,
       terms: buildTerms(terms),

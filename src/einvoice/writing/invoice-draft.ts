@@ -39,6 +39,8 @@ export interface InvoiceDraft {
   lines: DraftLine[];
   vatCategory: VatCategory;
   payment: DraftPayment;
+  /** Before the invoice was written, with its whole sum. */
+  isPaid?: boolean;
   notes: string[];
 }
 

@@ -97,6 +97,7 @@ function settlementXml({ number, currency, payment, taxes, dueDate, totals }: In
       value('TaxBasisTotalAmount', xmlAmount(totals.taxBasis)),
       value('TaxTotalAmount', xmlAmount(totals.tax), { currencyID: currency }),
       value('GrandTotalAmount', xmlAmount(totals.gross)),
+      !!totals.prepaid && value('TotalPrepaidAmount', xmlAmount(totals.prepaid)),
       value('DuePayableAmount', xmlAmount(totals.due)),
     ]),
   ]);

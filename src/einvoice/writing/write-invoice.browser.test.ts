@@ -149,6 +149,14 @@ test('account numbers are written without the blanks that people type', () => {
   });
 });
 
+test.each([writeCiiInvoice, writeUblInvoice])('an invoice that was paid has nothing left to pay', (write) => {
+  const payment = { meansCode: '1', terms: 'Bar bezahlt' };
+  const xml = write(buildInvoice({ ...DRAFT, dueDate: undefined, payment, isPaid: true }, 'XRECHNUNG'));
+  const { totals } = parseInvoice(xml);
+  expect([totals.prepaid, totals.due]).toEqual([totals.gross, 0]);
+  expect(failed(xml)).toEqual([]);
+});
+
 test.each<[Partial<InvoiceDraft>, string[]]>([
   [{ number: ' ', lines: [] }, ['number', 'lines']],
   [

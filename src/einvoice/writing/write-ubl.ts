@@ -57,6 +57,7 @@ function totalsXml({ currency: currencyID, taxes, totals }: Invoice): string {
     amount('LineExtensionAmount', totals.lines),
     amount('TaxExclusiveAmount', totals.taxBasis),
     amount('TaxInclusiveAmount', totals.gross),
+    !!totals.prepaid && amount('PrepaidAmount', totals.prepaid),
     amount('PayableAmount', totals.due),
   ];
   return group('TaxTotal', [amount('TaxAmount', totals.tax), ...subtotals]) + group('LegalMonetaryTotal', sums);
