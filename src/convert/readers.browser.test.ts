@@ -408,6 +408,21 @@ test('Word: endnotes count by themselves, and notes begin where the writer said'
   ]);
 });
 
+test('Word: notes that each section counts by itself stand below their own section', () => {
+  const note = (id: number) => `<w:footnote w:id="${id}">${p(t(`Note ${id}`))}</w:footnote>`;
+  const line = (text: string, id: number, properties = '') =>
+    p(`${t(text)}<w:r><w:footnoteReference w:id="${id}"/></w:r>`, properties);
+  const body = line('a', 1) + line('b', 2, '<w:sectPr/>') + p(t('siehe Fn. 1')) + line('c', 3);
+  const settings = `<w:settings ${WORD}><w:footnotePr><w:numRestart w:val="eachSect"/></w:footnotePr></w:settings>`;
+  const others = {
+    'word/footnotes.xml': `<w:footnotes ${WORD}>${note(1)}${note(2)}${note(3)}</w:footnotes>`,
+    'word/settings.xml': settings,
+  };
+  const first = ['p a¹', 'p b²', 'rule', 'ol 1 ¹Note 1|²Note 2', 'pagebreak'];
+  const second = ['p siehe Fn. 1', 'p c¹', 'rule', 'ol 1 ¹Note 3'];
+  expect(outline(readDocx(docx({ body, others })).blocks)).toEqual([...first, ...second]);
+});
+
 test('Word: the numbers of a list in a note stay, and hidden headings stay hidden', () => {
   const others = {
     'word/footnotes.xml': `<w:footnotes ${WORD}><w:footnote w:id="1">${numbered('a', 1)}${numbered('b', 1)}</w:footnote></w:footnotes>`,
@@ -769,6 +784,19 @@ test('OpenDocument text: labels follow their pattern, and tables in shapes are r
   const shape = `<text:p>x<draw:custom-shape>${table}</draw:custom-shape></text:p>`;
   const { blocks } = readOdt(odf(`${styles}<office:text>${list}${shape}</office:text>`));
   expect(outline(blocks)).toEqual(['ol 1 § 1a(ol 1 § 1 Abs. 1b)', 'p x', 'table Zelle']);
+});
+
+test('OpenDocument text: a numbered list directly in a bullet keeps the number it begins with', () => {
+  const style = (name: string, start: number) =>
+    `<text:list-style style:name="${name}"><text:list-level-style-number text:level="1" style:num-format="1" ` +
+    `style:num-suffix="." text:start-value="${start}"/></text:list-style>`;
+  const bullet = '<text:list-style style:name="B"><text:list-level-style-bullet text:level="1"/></text:list-style>';
+  const inner = (name: string, text: string) =>
+    `<text:list-item><text:list text:style-name="${name}"><text:list-item><text:p>${text}</text:p></text:list-item>` +
+    '</text:list></text:list-item>';
+  const list = `<text:list text:style-name="B">${inner('C', 'Mai')}${inner('D', 'Juni')}</text:list>`;
+  const { blocks } = readOdt(odf(`${bullet}${style('C', 3)}${style('D', 7)}<office:text>${list}</office:text>`));
+  expect(outline(blocks)).toEqual(['ul 1 (ol 3 Mai)|(ol 7 Juni)']);
 });
 
 test('OpenDocument text: spans, lists, notes and tables', () => {

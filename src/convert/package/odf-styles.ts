@@ -75,12 +75,16 @@ function readLevels(levels: readonly Element[]): NumberedLevel[] {
 
 const PLAIN_NUMBERS: NumberedLevel = { format: 'decimal', before: '', after: '.', shown: 1, start: 1 };
 
-/** Levels that the style of a numbered list leaves out are numbered as well. */
+/**
+ * Levels that the style of a numbered list leaves out are numbered as well. Some programs write a style for every list
+ * and give it one level, wherever the list stands.
+ */
 function readListLevels(list: Element): NumberedLevel[] {
   const levels = readLevels(children(list, 'text:list-level-style-number'));
   if (levels.length === 0) return levels;
   const named = new Set(Array.from(list.children, (level) => Number(attribute(level, 'text:level'))));
-  return Array.from({ length: 10 }, (_, at) => levels[at] ?? (named.has(at + 1) ? undefined : PLAIN_NUMBERS)!);
+  const others = named.size === 1 && levels.length === 1 ? levels[0] : PLAIN_NUMBERS;
+  return Array.from({ length: 10 }, (_, at) => levels[at] ?? (named.has(at + 1) ? undefined : others)!);
 }
 
 function readBullets(list: Element): string[] {

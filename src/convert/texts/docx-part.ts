@@ -216,6 +216,9 @@ export class DocxPart {
         this.addDrawnTexts(blocks, drawn);
       }
       const section = child(properties, 'w:sectPr');
+      const notes = (section && this.context.sectionNotes?.(section)) ?? [];
+      if (notes.length > 0) open = undefined;
+      blocks.push(...notes);
       if (section && !goesOnBelow(section)) breakPage();
     };
 

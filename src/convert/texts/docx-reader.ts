@@ -35,6 +35,8 @@ interface Note {
   content: Element;
 }
 
+const kindOf = (content: Element) => (content.localName === 'endnote' ? 'endnote' : 'footnote');
+
 /** Every header and footer that some page shows. */
 function laterMargins(opened: OfficePackage, body: Element): Element[] {
   const hasEven = isOn(below(opened.part(opened.besideMain('settings')), 'w:evenAndOddHeaders'));
@@ -63,23 +65,32 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   if (!body) throw new ConversionError(NO_DOCX);
   fillBoundContents(opened, body);
   const styles = readDocxStyles(opened);
-  const notes: Note[] = [];
+  /** Those that are still to be written. */
+  let notes: Note[] = [];
+  const marked = new Map<Element, string>();
   const contents = new Map<string, Element>();
   for (const kind of ['footnote', 'endnote'] as const) {
     for (const note of children(opened.part(opened.besideMain(`${kind}s`)), `w:${kind}`)) {
       contents.set(`${kind} ${attribute(note, 'w:id')}`, note);
     }
   }
-  const nextMark = countNotes(opened, body);
+  const numbering = countNotes(opened, body);
   const noteMark: RunContext['noteMark'] = (kind, id, own) => {
     const content = contents.get(`${kind} ${id}`);
     if (!content) return '';
     // A note that is referred to twice is written once.
-    const known = notes.find((note) => note.content === content);
-    if (known) return known.mark;
-    const mark = own ?? nextMark(kind);
+    const known = marked.get(content);
+    if (known !== undefined) return known;
+    const mark = own ?? numbering.next(kind, id);
+    marked.set(content, mark);
     notes.push({ mark, content });
     return mark;
+  };
+  const sectionNotes: RunContext['sectionNotes'] = (section) => {
+    const isOwn = ({ content }: Note) => numbering.isOwnOf(section, kindOf(content));
+    const own = notes.filter(isOwn);
+    notes = notes.filter((note) => !isOwn(note));
+    return own.length > 0 ? [{ kind: 'rule' }, ...noteList(opened, { styles, noteMark }, own)] : [];
   };
   const isPaper = plainPaper(opened, body);
   const isOnPaper = (run: Element) => {
@@ -87,7 +98,7 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
     if (isPlain && /[\p{L}\d]/u.test(run.textContent ?? '')) opened.gaps.hasWhiteText = true;
     return isPlain;
   };
-  const main = new DocxPart(opened, { styles, noteMark, isOnPaper }, opened.main);
+  const main = new DocxPart(opened, { styles, noteMark, sectionNotes, isOnPaper }, opened.main);
   const blocks = main.blocks(body);
   opened.gaps.noteAside('Kommentar', allBelow(body, 'w:commentReference').length);
   noteWordChanges(opened.gaps, body);
@@ -138,7 +149,7 @@ function noteList(opened: OfficePackage, context: Omit<RunContext, 'relationship
   const list: FlowList = { kind: 'list', ordered: true, items: [], labels: [] };
   // Reading a note may find further ones.
   for (const { mark, content } of notes) {
-    const reader = readers[content.localName === 'endnote' ? 'endnote' : 'footnote'];
+    const reader = readers[kindOf(content)];
     const texts = reader.blocks(content).flatMap(blockLines);
     list.items.push(normalizeRuns(joinWith(LINE_BREAK, texts)));
     list.labels!.push(mark);

@@ -1,6 +1,6 @@
 /** The text of a Word paragraph: its runs with their look, links, fields, notes, symbols and formulas. */
 
-import type { FlowRun } from '../flow-document.ts';
+import type { FlowBlock, FlowRun } from '../flow-document.ts';
 import { capitals, LINE_BREAK, OFFSETS, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
 import {
@@ -25,6 +25,8 @@ export interface RunContext {
   relationships: ReturnType<OfficePackage['relationships']>;
   /** The mark that stands for a foot- or endnote: a number, unless the writer chose an `own` one. */
   noteMark(kind: 'footnote' | 'endnote', id: string, own?: string): string;
+  /** What a section writes below its text, because its notes are counted by themselves. */
+  sectionNotes?(section: Element): FlowBlock[];
   /** Whether nothing lies behind a run that white text would stand out from. Missing where nobody looked. */
   isOnPaper?(run: Element): boolean;
   /** What a field says about its page is of no use where the pages are others. */

@@ -18,6 +18,14 @@ export function innerPlace(list: Element, { style, depth, numbers }: ListPlace):
   return { style: attribute(list, 'text:style-name') ?? style, depth: depth + 1, numbers };
 }
 
+/** Where the items of a list inside an item count. A list with a style of its own is another one than that before it. */
+export function placeAround(list: Element, around: ListPlace): ListPlace {
+  const own = attribute(list, 'text:style-name');
+  const isOther = own !== undefined && own !== around.style && attribute(list, 'text:continue-numbering') !== 'true';
+  if (isOther) around.numbers.length = Math.min(around.numbers.length, around.depth + 1);
+  return around;
+}
+
 /** Counts on, and gives the item's number. */
 export function countItem(
   item: Element,

@@ -38,7 +38,7 @@ import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
 import { isFrameAbove } from './frames-above.ts';
 import { markInText } from './note-numbers.ts';
-import { countItem, innerPlace, ListCounts, listItems } from './odt-numbers.ts';
+import { countItem, innerPlace, ListCounts, listItems, placeAround } from './odt-numbers.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
 import { noteOdtColors } from './painted-tables.ts';
 import { noteOdtChanges } from './tracked-changes.ts';
@@ -306,7 +306,7 @@ class OdtReader {
       const ownLabel = labelText(levels, place.numbers.slice(0, place.depth + 1));
       for (const part of item.children) {
         if (isNamed(part, 'text:list')) {
-          const nested = this.list(part, aside, place);
+          const nested = this.list(part, aside, placeAround(part, place));
           if (nested) inner.push(nested);
         } else if (isNamed(part, 'text:p') || isNamed(part, 'text:h')) {
           texts.push(this.textRuns(part));
@@ -362,7 +362,9 @@ class OdtReader {
         this.headingLabels.set(heading, isLabelled ? labelText(levels, place.numbers.slice(0, place.depth + 1)) : '');
       }
       for (const part of item.children) {
-        blocks.push(...(isNamed(part, 'text:list') ? this.listBlocks(part, place) : this.block(part)));
+        blocks.push(
+          ...(isNamed(part, 'text:list') ? this.listBlocks(part, placeAround(part, place)) : this.block(part)),
+        );
       }
     }
     addPlain();
