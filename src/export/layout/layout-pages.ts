@@ -8,7 +8,7 @@ import { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import { loadedFont } from '../../pdf/text/loaded-fonts.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
-import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
+import { closeSeamsOrNone, rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
 import { drawnGrids, fromTop } from './drawn-grids.ts';
 import { isFontAvailable, measureTextWidth } from './fonts/device-fonts.ts';
 import { layoutFontOf } from './fonts/export-fonts.ts';
@@ -29,20 +29,27 @@ interface LayoutOptions {
   zoomOf?: (page: PDFPageProxy) => number;
 }
 
-async function rulingsByPageNumber(doc: PDFDocument, { pageNumbers, signal }: ExportJob) {
-  const rulings = new Map<number, Barriers | undefined>();
+interface PageBorders {
+  rulings?: Barriers;
+  /** Between columns that stand hardly further apart than words. */
+  seams: Barriers;
+}
+
+async function bordersByPageNumber(doc: PDFDocument, { pageNumbers, signal }: ExportJob) {
+  const borders = new Map<number, PageBorders>();
   for (const pageNumber of pageNumbers) {
-    rulings.set(pageNumber, rulingsOrNone(doc, pageNumber));
+    const vertical = closeSeamsOrNone(doc, pageNumber);
+    borders.set(pageNumber, { rulings: rulingsOrNone(doc, pageNumber), seams: { horizontal: [], vertical } });
     await breathe();
     signal?.throwIfAborted();
   }
-  return rulings;
+  return borders;
 }
 
 async function buildLayoutPage(
   page: PDFPageProxy,
   stripped: PDFDocumentProxy,
-  rulings: Barriers | undefined,
+  { rulings, seams }: PageBorders,
   { target, dpi, zoomOf, buffers, signal }: LayoutOptions & Pick<LayerOptions, 'buffers' | 'signal'>,
 ): Promise<LayoutPage> {
   const isWord = target === 'word';
@@ -62,7 +69,8 @@ async function buildLayoutPage(
     blacken: isWord,
   });
   const borders = rulings && seenRulings(rulings, layers);
-  const paras = buildLayoutParagraphs(items, { width, height, ...layers.painted }, borders, measureTextWidth, target);
+  const area = { width, height, ...layers.painted, seams: seenRulings(seams, layers).vertical };
+  const paras = buildLayoutParagraphs(items, area, borders, measureTextWidth, target);
   const hiddenText = items.length > layers.items.length / 2 ? '' : layers.items.map(({ str }) => str).join(' ');
   const drawn = isWord &&
     borders &&
@@ -79,7 +87,7 @@ export async function readLayoutPages(
   const { bytes, password, pageNumbers, signal } = job;
   const doc = await loadPdf(bytes, password);
   return withTextCopy(proxy, job, { doc, byColor: true }, async (withText) => {
-    const rulings = await rulingsByPageNumber(doc, job);
+    const borders = await bordersByPageNumber(doc, job);
     await stripPageText(
       doc,
       pageNumbers.map((pageNumber) => doc.getPage(pageNumber - 1)),
@@ -87,7 +95,7 @@ export async function readLayoutPages(
     );
     const pageOptions = { ...options, buffers: [new PixelBuffer(), new PixelBuffer()] as const, signal };
     return withEngineDocument({ bytes: await savePdf(doc), xfa: false }, (stripped) =>
-      mapPages(withText, job, (page) => buildLayoutPage(page, stripped, rulings.get(page.pageNumber), pageOptions)),
+      mapPages(withText, job, (page) => buildLayoutPage(page, stripped, borders.get(page.pageNumber)!, pageOptions)),
     );
   });
 }

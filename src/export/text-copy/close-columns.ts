@@ -5,6 +5,7 @@
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { type DrawnRow, drawnRows, tablesOfRows } from '../../pdf/text/tables/drawn-rows.ts';
+import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { type ChangedRun, moved } from './low-cells.ts';
 
 /** In text sizes. */
@@ -155,6 +156,32 @@ function partedTexts(
       goesOn: index > 0,
       isGoneOn: index < letters.length - 1,
     }));
+  });
+}
+
+interface CellSeam {
+  /** The first run of the text behind it. */
+  run: TextRun;
+  /** Between the two texts, as high as these. */
+  border: RulingLine;
+}
+
+/** Where the texts of tables with such columns meet, for exports that leave them in their places. */
+export function seamsOfCloseColumns(runs: readonly TextRun[], drawn: DrawnTexts = {}): CellSeam[] {
+  const placed = placedTexts(runs, drawn);
+  const shown = placed.map(({ runs: [run], end }) => ({ ...run, end: [end, run.end[1]] as const }));
+  return wholeTables(drawnRows(shown, { areWhole: true })).flatMap((table) => {
+    const isWhole = partedTexts(placed, table, columnsOf(table)).length > 0;
+    return (isWhole ? table : []).flatMap(({ y, size, cells }) =>
+      cells.slice(1).flatMap(([left], index): CellSeam[] => {
+        const before = cells[index][1];
+        const text = placed.find(
+          (other) => Math.abs(other.y - y) < 0.3 * size && Math.abs(other.left - left) < SAME_PLACE,
+        );
+        const border = { at: (before + left) / 2, from: y - 0.25 * size, to: y + size };
+        return text ? [{ run: text.runs[0], border }] : [];
+      }),
+    );
   });
 }
 

@@ -97,3 +97,20 @@ test('numbers of columns without any room between them stay apart, also in a las
   expect(numbersOf(1)).toEqual(expect.arrayContaining(['15.7', '2731.45', '214.53', '22.28', '2090.13', '376.26']));
   expect(numbersOf(2)).toEqual(expect.arrayContaining(['25', '18.3', '1462.76']));
 });
+
+test('Word keeps an amount and the text of the next narrow column in cells of their own', async () => {
+  const rows = [
+    ['Fenster', '1.489,38 EUR', 'Absatz 2 Nr. 1'],
+    ['Gerust', '2.652,67 EUR', 'Absatz 4 Nr. 2'],
+    ['Anstrich', '1.422,21 EUR', 'Absatz 6 Nr. 1'],
+    ['Fahrt', '1.454,08 EUR', 'Absatz 6 Nr. 3'],
+  ];
+  const drawn = rows.map((cells, index) =>
+    cells.map((text, column) => textAt(text, [60, 160, 240][column], 730 - 15 * index)).join(''),
+  );
+  const bytes = await pdfOf([{ content: drawn.join('') }]);
+  const { blob } = await exportPages({ bytes, baseName: 'Vertrag', pageNumbers: [1] }, 'docx');
+  const xml = partOf(await bytesOf(blob), 'word/document.xml');
+  const cells = Array.from(xml.matchAll(/<w:tc>.*?<\/w:tc>/gs), ([cell]) => cell.replace(/<[^>]*>/g, ''));
+  expect(cells).toEqual(rows.flat());
+});

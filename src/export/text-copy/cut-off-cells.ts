@@ -13,7 +13,8 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { breathe } from '../../pdf/pause.ts';
 import type { DrawnRow } from '../../pdf/text/tables/drawn-rows.ts';
-import { textsOfCloseColumns } from './close-columns.ts';
+import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
+import { seamsOfCloseColumns, textsOfCloseColumns } from './close-columns.ts';
 import { type ChangedRun, linesOfLowCells } from './low-cells.ts';
 
 /** In text sizes. */
@@ -91,8 +92,6 @@ function partCells(doc: PDFDocument, page: PDFPage, keepsLook: boolean, before?:
   const isCell = ({ clip }: Setting) =>
     clip && (clip[2] - clip[0] < WIDEST_CELL * page.getWidth() || clip[3] - clip[1] < HIGHEST_ROW);
   const hasCells = [...settings.values()].some(isCell);
-  // Most pages have none, and needn't wait for the widths of their letters.
-  if (keepsLook && !hasCells) return { isChanged: false };
   const { content, ops, runs } = readPageRuns(doc, page);
   const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
   const clipOf = ({ index }: TextRun) => settings.get(index)?.clip;
@@ -113,6 +112,12 @@ function partCells(doc: PDFDocument, page: PDFPage, keepsLook: boolean, before?:
       { start: end, end, text: ` ${after} ${isGoneOn ? '' : NEW_TEXT} ` },
     ] satisfies ContentEdit[];
   });
+  const changed = new Set([...low, ...alone].map(({ run }) => run));
+  const seams = keepsLook ? seamsOfCloseColumns(rest, { objectOf: textObjects(ops) }) : [];
+  for (const { run } of seams) {
+    const { start } = ops[run.index];
+    if (!changed.has(run)) edits.push({ start, end: start, text: ` ${NEW_TEXT} ` });
+  }
   if (edits.length === 0) return { isChanged: false, last };
   setContentStream(page, doc.context.stream(spliceContent(content, edits)));
   return { isChanged: true, last };
@@ -138,4 +143,11 @@ export async function partCutOffCells(
     signal?.throwIfAborted();
   }
   return isChanged;
+}
+
+/** Where the texts of columns meet that stand hardly further apart than words. */
+export function closeColumnSeams(doc: PDFDocument, page: PDFPage): RulingLine[] {
+  const { ops, runs } = readPageRuns(doc, page);
+  const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
+  return seamsOfCloseColumns(level, { objectOf: textObjects(ops) }).map(({ border }) => border);
 }

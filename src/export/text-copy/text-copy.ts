@@ -10,14 +10,14 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
-import { type Barriers, findRulings } from '../../pdf/text/tables/rulings.ts';
+import { type Barriers, findRulings, type RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { removeHiddenLayers } from '../../protection/sanitising/remove-hidden-layers.ts';
 import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export-job.ts';
 import { redRuns } from '../text/red-numbers.ts';
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
 import { nameCoveredPlaces } from './covered-places.ts';
-import { partCutOffCells } from './cut-off-cells.ts';
+import { closeColumnSeams, partCutOffCells } from './cut-off-cells.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
 import { moveStampsAside } from './stamps-aside.ts';
 import { moveTypedAside } from './typed-aside.ts';
@@ -28,6 +28,15 @@ export function rulingsOrNone(doc: PDFDocument, pageNumber: number, fields?: Rec
     return findRulings(doc, pageNumber - 1, fields);
   } catch (error) {
     console.warn(error);
+  }
+}
+
+export function closeSeamsOrNone(doc: PDFDocument, pageNumber: number): RulingLine[] {
+  try {
+    return closeColumnSeams(doc, doc.getPage(pageNumber - 1));
+  } catch (error) {
+    console.warn(error);
+    return [];
   }
 }
 

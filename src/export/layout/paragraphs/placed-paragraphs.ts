@@ -13,7 +13,7 @@ import {
 import { placeLine } from '../../../pdf/text/placed-lines.ts';
 import { withMarksInLine } from '../../../pdf/text/raised-marks.ts';
 import { readingOrder } from '../../../pdf/text/reading-order.ts';
-import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import type { Barriers, RulingLine } from '../../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
 import { findWideLines } from '../../../pdf/text/wide-lines.ts';
@@ -53,6 +53,8 @@ export interface PageArea {
   strokes?: readonly Box[];
   /** Larger ones, and pictures. */
   pictures?: readonly Box[];
+  /** Where the texts of close columns meet. */
+  seams?: readonly RulingLine[];
 }
 
 function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readonly InkedItem[]): PlacedBlock {
@@ -207,12 +209,14 @@ function inReadingOrder(
 
 export function placeParagraphs(
   inked: readonly InkedItem[],
-  { width, shapes = [], strokes = [], pictures = [] }: PageArea,
+  { width, shapes = [], strokes = [], pictures = [], seams = [] }: PageArea,
   rulings?: Barriers,
 ): PlacedParagraph[] {
   const items = withMarksInLine(inked);
-  const pieces = joinBrokenLines(groupTextLines(items, rulings), rulings);
-  const lines = withMarkersInLine(withItemStarts(pieces, shapes), rulings);
+  const parted =
+    seams.length > 0 ? { horizontal: [], ...rulings, vertical: [...(rulings?.vertical ?? []), ...seams] } : rulings;
+  const pieces = joinBrokenLines(groupTextLines(items, parted), parted);
+  const lines = withMarkersInLine(withItemStarts(pieces, shapes), parted);
   const used = new Set<TextLine>();
   const cells = rulings && linesByCell(lines, rulings);
   const paragraphs = lines.flatMap((line) => {
