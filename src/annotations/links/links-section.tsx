@@ -76,7 +76,7 @@ export function LinksSection({ doc }: DocumentProps) {
       {links?.length === 0 && <Hint>Noch keine Links im Dokument.</Hint>}
       {!!links?.length && (
         <div className="-mx-2">
-          <VirtualList oneStop label="Links im Dokument" items={links} keyOf={(_, index) => index} rowHeight={50}>
+          <VirtualList label="Links im Dokument" items={links} keyOf={(_, index) => index} rowHeight={50}>
             {row}
           </VirtualList>
         </div>

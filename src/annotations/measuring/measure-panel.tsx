@@ -159,7 +159,7 @@ function Measurements({ documentId, list: { entries, error, isStale }, scale }: 
       )}
       {!!entries?.length && (
         <div className="-mx-2">
-          <VirtualList oneStop label="Messungen" items={entries} keyOf={(_, index) => index} rowHeight={50}>
+          <VirtualList label="Messungen" items={entries} keyOf={(_, index) => index} rowHeight={50}>
             {(entry) => (
               <EntryRow
                 title={entry.label}

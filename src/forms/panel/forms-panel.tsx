@@ -37,7 +37,7 @@ function FieldList({ doc, form }: DocumentProps & { form: Awaited<ReturnType<typ
   return (
     // Scrolls by itself, so that the sections below stay within reach of a long form.
     <div className="-mx-3 -my-1 max-h-[45vh] overflow-y-auto p-1">
-      <VirtualList oneStop label="Felder" items={fields} keyOf={({ kind, name }) => `${kind} ${name}`} rowHeight={50}>
+      <VirtualList label="Felder" items={fields} keyOf={({ kind, name }) => `${kind} ${name}`} rowHeight={50}>
         {(field) => (
           <FieldRow
             documentId={doc.id}
