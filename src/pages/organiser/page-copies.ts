@@ -14,13 +14,13 @@ import { resampleImage } from '../compress/resample-image.ts';
 import { extractNotes, insertionNote, pastingNote, printLayoutNote } from '../copy-notes.ts';
 import { bleedNote } from '../format/bleed-note.ts';
 import { picturesNote } from '../format/outside/pictures-note.ts';
-import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { confirmLostRestrictions, originOf } from '../lost-restrictions.ts';
 import { markedNote, noteStayingText } from '../note-staying-text.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
+import { findBlankPagesBeneathMarks } from './blank-pages.ts';
 import type { Organiser } from './organiser-store.ts';
 import { copiedPages, keepCopied } from './page-clipboard.ts';
 import { type CopiedPages, insertCopied, removeCopied } from './page-edits.ts';
@@ -142,8 +142,8 @@ export async function selectBlankPages({ documentId, store, inTurn }: Organiser)
   // What was just drawn on a page makes it one that isn't blank.
   await commitAnnotations(documentId);
   return inTurn({}, async () => {
-    const blank = await runReadingTask(documentId, 'Leere Seiten suchen', ({ proxy }, { onProgress }) =>
-      findBlankPages(proxy, (pageNumber) => onProgress(pageNumber, proxy.numPages)),
+    const blank = await runReadingTask(documentId, 'Leere Seiten suchen', (record, { onProgress }) =>
+      findBlankPagesBeneathMarks(record, (pageNumber) => onProgress(pageNumber, record.proxy.numPages)),
     );
     if (!blank) return;
     if (blank.length === 0) return notify.info('Keine leeren Seiten gefunden.');
