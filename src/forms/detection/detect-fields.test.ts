@@ -31,6 +31,19 @@ describe('detectFields', () => {
     ]);
   });
 
+  it('finds places around a measured sketch, but none between its lines', async () => {
+    const stroke = (...ends: number[]) => `${ends.slice(0, 2).join(' ')} m ${ends.slice(2).join(' ')} l S `;
+    const tick = (x: number, y: number) => stroke(x - 2, y - 2, x + 2, y + 2);
+    const arrow = (y: number, end: number) => `60 ${y} m 58 ${end} l 62 ${end} l h f `;
+    const sketch = [
+      ['100 300 120 100 re S 220 300 120 100 re S 120 320 80 20 re S ', stroke(230, 330, 320, 330)],
+      [stroke(90, 270, 350, 270), tick(100, 270), tick(220, 270), tick(340, 270)],
+      [stroke(60, 300, 60, 400), arrow(300, 306), arrow(400, 394)],
+    ].flat();
+    const { pdf, items } = await formPage(`${sketch.join('')} 100 200 240 20 re S`, [formText('Raum', 60, 206)]);
+    expect(detectFields(pdf, 0, items, new Set()).map(({ name }) => name)).toEqual(['raum']);
+  });
+
   it.each([
     [
       'a small square',

@@ -18,6 +18,7 @@ import {
 } from '../../pdf/text/tables/rulings.ts';
 import { gridCells, TALLEST_FIELD, TALLEST_WIDE_FIELD } from '../../pdf/text/tables/table-cells.ts';
 import { joinDots } from './dotted-lines.ts';
+import { findDrawingAreas, isInDrawing } from './drawing-areas.ts';
 import { withoutWordFrames } from './framed-words.ts';
 import type { FormRun } from './letter-bounds.ts';
 import { findPaintedPlaces } from './painted-places.ts';
@@ -136,7 +137,7 @@ export function readFormPage(
       const shared = Math.min(chart.x2, Math.max(x1, x2)) - Math.max(chart.x1, Math.min(x1, x2));
       return shared > 0.5 * (chart.x2 - chart.x1) && y1 >= chart.y1 - 2 && y2 <= chart.y2 + CHART_HEAD;
     });
-  const outlines = {
+  const drawnLines = {
     boxes: [
       ...drawn.flatMap((part) => part.boxes),
       // Their edges are seen like lines.
@@ -146,13 +147,22 @@ export function readFormPage(
       .flatMap((part) => [...part.segments.filter(isLine), ...joinDots(part)])
       .filter((line) => !strikesOut(line, words) && !isInChart(line)),
   };
+  const drawings = findDrawingAreas(
+    drawnLines,
+    drawn.flatMap(({ arrowHeads }) => arrowHeads),
+  );
+  const isOutside = (shape: Box) => !isInDrawing(shape, drawings);
+  const outlines =
+    drawings.length === 0
+      ? drawnLines
+      : { boxes: drawnLines.boxes.filter(isOutside), segments: drawnLines.segments.filter(isOutside) };
   const [x1, y1, x2, y2] = cropRect(page);
   const visible = turnBox({ x1, y1, x2, y2 }, turn);
-  const drawnLines = rulingsOf(outlines);
-  const sides = sidesOfRows(outlines, drawnLines.vertical, words);
+  const lines = rulingsOf(outlines);
+  const sides = sidesOfRows(outlines, lines.vertical, words);
   const rulings = {
-    horizontal: [...drawnLines.horizontal, ...sides.horizontal],
-    vertical: [...drawnLines.vertical, ...sides.vertical],
+    horizontal: [...lines.horizontal, ...sides.horizontal],
+    vertical: [...lines.vertical, ...sides.vertical],
     width: visible.x2 - visible.x1,
     height: visible.y2 - visible.y1,
   };
@@ -164,7 +174,7 @@ export function readFormPage(
     shapes: outlines,
     rulings,
     cells: isForm ? cells : [],
-    looseTicks: drawn.flatMap(({ circles }) => circles),
+    looseTicks: drawn.flatMap(({ circles }) => circles).filter(isOutside),
     items: placed,
     runs: runs.map((run) => ({
       ...run,

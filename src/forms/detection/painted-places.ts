@@ -109,6 +109,18 @@ function isTintedPlace({ points, curves, stroked, light = 0 }: PaintedPath): boo
   return isSized && light >= DARKEST_PLACE && light <= LIGHTEST_PLACE;
 }
 
+/** In points. */
+const LARGEST_ARROW_HEAD = 16;
+
+/** A filled triangle, as at the ends of a dimension. */
+function isArrowHead({ points, curves, light }: PaintedPath): boolean {
+  if (light === undefined || curves > 0 || points.length < 3 || points.length > 4) return false;
+  const [first, last] = [points[0], points[points.length - 1]];
+  if (points.length === 4 && Math.hypot(first[0] - last[0], first[1] - last[1]) > 0.1) return false;
+  const { x1, y1, x2, y2 } = boundingBox(points);
+  return Math.max(x2 - x1, y2 - y1) <= LARGEST_ARROW_HEAD;
+}
+
 function findWhiteBoxes(paths: readonly PaintedPath[]): Box[] {
   const grounds: Box[] = [];
   const found: Box[] = [];
@@ -128,10 +140,12 @@ function findWhiteBoxes(paths: readonly PaintedPath[]): Box[] {
 export function findPaintedPlaces(
   ops: readonly ContentOp[],
   start: Matrix = IDENTITY_MATRIX,
-): { circles: Box[]; roundedBoxes: Box[]; tintedPlaces: Box[]; whiteBoxes: Box[] } {
+): { circles: Box[]; roundedBoxes: Box[]; tintedPlaces: Box[]; whiteBoxes: Box[]; arrowHeads: Box[] } {
   const paths = findPaintedPaths(ops, start);
   const circles = paths.filter((path) => path.stroked && isCircle(path)).map(({ points }) => boundingBox(points));
   const roundedBoxes = paths.filter(isRoundedBox).map(({ points }) => boundingBox(points));
   const tintedPlaces = paths.filter(isTintedPlace).map(({ points }) => boundingBox(points));
-  return { circles: circles.filter(isCheckCell), roundedBoxes, tintedPlaces, whiteBoxes: findWhiteBoxes(paths) };
+  const arrowHeads = paths.filter(isArrowHead).map(({ points }) => boundingBox(points));
+  const whiteBoxes = findWhiteBoxes(paths);
+  return { circles: circles.filter(isCheckCell), roundedBoxes, tintedPlaces, whiteBoxes, arrowHeads };
 }
