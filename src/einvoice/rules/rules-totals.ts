@@ -1,7 +1,7 @@
 /** Do the sums add up: document totals, VAT amounts, and each line's quantity times price. */
 
-import type { InvoiceAllowance, InvoiceLine } from '../invoice.ts';
-import { sameCents, sumCents, toCents } from './cents.ts';
+import type { InvoiceAllowance, InvoiceLine, InvoiceTax } from '../invoice.ts';
+import { roundCents, sameCents, sumCents, toCents } from './cents.ts';
 import { type InvoiceRule, type InvoiceRuleResult, isExtended, type RuleValues } from './rule-values.ts';
 import { listLines } from './rules-required.ts';
 
@@ -85,16 +85,26 @@ export const TOTAL_RULES: InvoiceRule[] = [
 /** Up to one currency unit may come from rounding line by line. */
 export const ROUNDING_CENTS = 100;
 
-export function checkTaxAmounts({ invoice }: RuleValues): InvoiceRuleResult[] {
-  return invoice.taxes
+/** Rounding moves the tax by no more than a cent for each line; a summary doesn't say how many it has. */
+function canBeRounding({ countedLines }: RuleValues, { category, rate }: InvoiceTax, deviation: number): boolean {
+  const lines = countedLines.filter((line) => line.category === category && (line.vatRate ?? 0) === rate);
+  return countedLines.length === 0 || deviation <= Math.max(lines.length, 1);
+}
+
+export function checkTaxAmounts(values: RuleValues): InvoiceRuleResult[] {
+  return values.invoice.taxes
     .filter(({ hasRate }) => hasRate !== false)
-    .map(({ category, rate, basis, amount }) => {
+    .map((tax) => {
+      const { category, rate, basis, amount } = tax;
       const deviation = Math.abs(toCents(amount) - toCents((basis * rate) / 100));
       const subject = `Steuer der Kategorie ${category} zu ${rate} %`;
       if (deviation === 0 || deviation > ROUNDING_CENTS) {
         return { id: 'BR-CO-17', ok: deviation === 0, text: `${subject} richtig berechnet`, level: 'error' };
       }
-      const text = `${subject} weicht um ${deviation} Cent von Grundlage × Satz ab, wohl durch Rundung`;
+      const reason = canBeRounding(values, tax, deviation)
+        ? 'wohl durch Rundung'
+        : `mehr, als Rundung erklärt: Richtig wären ${roundCents((basis * rate) / 100).toFixed(2)}`;
+      const text = `${subject} weicht um ${deviation} Cent von Grundlage × Satz ab, ${reason}`;
       return { id: 'BR-CO-17', ok: false, text, level: 'warning' };
     });
 }

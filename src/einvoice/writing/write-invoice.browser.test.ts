@@ -157,6 +157,15 @@ test.each([writeCiiInvoice, writeUblInvoice])('an invoice that was paid has noth
   expect(failed(xml)).toEqual([]);
 });
 
+test.each([
+  ['8.09', 'wohl durch Rundung'],
+  ['8.80', 'mehr, als Rundung erklärt: Richtig wären 8.08'],
+])('VAT of %s on 42.50 is off: %s', (amount, reason) => {
+  const xml = writeCiiInvoice(buildInvoice(DRAFT)).replace('CalculatedAmount>8.08', `CalculatedAmount>${amount}`);
+  const result = checkInvoiceRules(parseInvoice(xml)).find(({ id, ok }) => id === 'BR-CO-17' && !ok);
+  expect(result?.text).toContain(reason);
+});
+
 test.each<[Partial<InvoiceDraft>, string[]]>([
   [{ number: ' ', lines: [] }, ['number', 'lines']],
   [
