@@ -134,7 +134,13 @@ test('the result says what only the original still has', async () => {
   expect((await run(signed, { id: 'watermark' })).notes.join()).toContain('Signaturen');
   expect((await run(signed, { id: 'sanitize' }, { id: 'pdfa' })).notes.join()).toContain('keine Signaturen mehr');
   expect((await run(await locked(''), { id: 'watermark' })).notes.join()).toContain('nicht mehr geschützt');
-  expect((await run(invoice, { id: 'pdfa' })).notes.join()).toMatch(/keine E-Rechnung mehr.*Anlagen/);
+  const archived = await run(invoice, { id: 'pdfa' });
+  const kept = await loadPdf(archived.bytes);
+  expect([readConformanceClaims(kept), listEmbeddedFiles(kept).map(({ name }) => name)]).toEqual([
+    ['PDF/A-3b'],
+    ['factur-x.xml'],
+  ]);
+  expect(archived.notes.join()).toContain('Daten der E-Rechnung');
   const withNote = await letter((doc) => attachFile(doc, 'Notiz.txt', new Uint8Array(3)));
   expect((await run(withNote, { id: 'pdfa' })).notes.join()).not.toContain('E-Rechnung');
   expect((await run(withNote, { id: 'sanitize' })).notes).toEqual(['Das Dokument behält seine Anlagen: Notiz.txt.']);

@@ -164,16 +164,18 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     modifyPdf(bytes, async (doc) => {
       const { ok, blockers } = assessPdfA(doc);
       if (!ok) throw new Error(blockers.join(' '));
-      const isInvoice = invoiceFiles(doc).length > 0;
+      // Archived without its data, an invoice would be lost for the tax office.
+      const part = invoiceFiles(doc).length > 0 ? 3 : 2;
+      const claim = `PDF/A-${part}b`;
       noteLostCalculations(doc, note);
       const hasFiles = listEmbeddedFiles(doc).length + filesOnPages(doc).length > 0;
-      if (isInvoice) note('Das Ergebnis ist keine E-Rechnung mehr. Bitte das Original mit aufbewahren.');
+      if (part === 3) note('Als PDF/A-3b gespeichert: So bleiben die Daten der E-Rechnung enthalten.');
       // The conversion drops them without a word.
-      if (hasFiles) note('Die Anlagen stehen nur im Original; PDF/A-2b nimmt sie nicht mit.');
+      else if (hasFiles) note('Die Anlagen stehen nur im Original; PDF/A-2b nimmt sie nicht mit.');
       const cropped = await croppedWarning(doc.getPages(), signal);
       if (cropped) note(cropped);
-      const notes = await makePdfA(doc, 2);
-      if (!readConformanceClaims(doc).includes('PDF/A-2b')) throw new Error(notes.join(' '));
+      const notes = await makePdfA(doc, part);
+      if (!readConformanceClaims(doc).includes(claim)) throw new Error(notes.join(' '));
       for (const text of notes) note(text);
     }),
 };
