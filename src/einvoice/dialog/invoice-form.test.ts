@@ -83,6 +83,7 @@ test('a credit note asks for no payment, and the next invoice has its terms agai
     meansCode: '1',
   });
   expect(draftOf(credit).dueDate).toBeUndefined();
+  expect(draftOf({ ...credit, payment: {} }).payment.terms).toBe(credit.payment.terms);
   expect(withChanges(credit, { typeCode: '380' })).toEqual(invoice);
   saveInvoiceDefaults(credit);
   expect(startInvoiceForm().payment.terms).toBe('30 Tage netto');
@@ -125,6 +126,11 @@ const SETTLEMENTS: [string, string | undefined][] = [
   ['Anzahlung dankend erhalten, Rest innerhalb von 14 Tagen', undefined],
   ['500 € bereits bezahlt', undefined],
   ['Noch nicht bezahlt', undefined],
+  ['Die Ware bleibt unser Eigentum, bis sie vollständig bezahlt ist.', undefined],
+  ['Danke, dass Sie die letzte Rechnung so schnell bezahlt haben. Bitte überweisen.', undefined],
+  ['3. Rate bezahlt', undefined],
+  ['Material bereits bezahlt, Arbeitslohn offen', undefined],
+  ['Zahlung per Lastschrift möglich', undefined],
   ['Wird bei Lieferung bezahlt', undefined],
   ['Zahlbar nach Erhalt', undefined],
   ['Per Lastschrift oder Überweisung', undefined],

@@ -184,8 +184,9 @@ function paymentDraft(
   const settlement = settlementOf(form);
   const terms = termsOnInvoice(form);
   if (!settlement) return { payment: { ...form.payment, terms }, dueDate: form.dueDate };
+  const isSilent = settlement === 'credited' && !terms?.trim();
   return {
-    payment: { terms, meansCode: MEANS[settlement] },
+    payment: { terms: isSilent ? CREDIT_TERMS : terms, meansCode: MEANS[settlement] },
     dueDate: settlement === 'collected' ? form.dueDate : undefined,
     isPaid: settlement === 'paid',
   };
