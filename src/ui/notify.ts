@@ -68,8 +68,7 @@ export const notify = {
   info: raise('info'),
   ok: raise('ok'),
   error: raise('error'),
-  /** Stays until the person acts on it or closes it. */
-  lasting: (text: string, action?: ToastAction) => {
-    toastStore.getState().push({ tone: 'info', text, action, lasting: true });
-  },
+  /** Stays until the person acts on it or closes it. Gives its id. */
+  lasting: (text: string, action?: ToastAction) =>
+    toastStore.getState().push({ tone: 'info', text, action, lasting: true }),
 };

@@ -33,6 +33,21 @@ test('copies kept under the name before "Speichern unter" are named and deleted 
   await expect.poll(() => recentStore.getState().items).toEqual([]);
 });
 
+test('copies of several redacted documents are offered in one notice, as many would cover the page', async () => {
+  const doc = await numberedPages(1);
+  addRedactionMark(doc, 0, { rect: [20, 30, 80, 60] }, { reason: '' });
+  const bytes = await savePdf(doc);
+  for (const name of ['Mai.pdf', 'Juni.pdf']) {
+    const id = (await openDocumentBytes(name, bytes))!;
+    await recentStore.getState().remember(getDocument(id)!);
+    await redactDocument(id, { metadata: true, log: false });
+  }
+  const offers = toastStore.getState().toasts.filter(({ action }) => action?.label === 'Kopien löschen');
+  expect(offers.map(({ text }) => text)).toEqual([expect.stringMatching(/„Mai\.pdf“.*„Juni\.pdf“/)]);
+  offers[0].action!.run();
+  await expect.poll(() => recentStore.getState().items).toEqual([]);
+});
+
 test('a document whose name holds redacted words is renamed, so that exports and bookmarks are not titled after them', async () => {
   const { doc, page } = await rawDocument();
   page('BT /Times 20 Tf 20 300 Td (Wolf) Tj ET');

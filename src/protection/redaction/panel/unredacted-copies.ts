@@ -1,7 +1,7 @@
 /** The device keeps copies of what was opened and saved, by its name. Who has redacted a document is offered to delete them. */
 
 import { listWithMore } from '../../../formats/list-text.ts';
-import { notify } from '../../../ui/notify.ts';
+import { notify, toastStore } from '../../../ui/notify.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { replaceSessionRecord } from '../../../workspace/documents/recovery/session.ts';
 import { listVersions, versionStore } from '../../../workspace/documents/versions/version-store.ts';
@@ -27,21 +27,29 @@ async function forgetCopies(names: readonly string[]): Promise<void> {
 
 const namesOf = ({ name, formerNames = [] }: OpenDocument) => [...new Set([name, ...formerNames])];
 
+/** The offer that may still show: one for each of many files would cover the page. */
+let offered: { id: number; names: readonly string[] } = { id: 0, names: [] };
+
+const openNames = () => (toastStore.getState().toasts.some(({ id }) => id === offered.id) ? offered.names : []);
+
 /** The original stays where it is. Its copies on this device are easily forgotten, so the person is told of them. */
-async function offerFor(names: readonly string[]): Promise<void> {
+async function offerFor(redacted: readonly string[]): Promise<void> {
+  const names = [...new Set([...openNames(), ...redacted])];
   const [recent] = await Promise.all([recentCopies(names), ...names.map((name) => versionStore.getState().load(name))]);
   const { byName } = versionStore.getState();
   const kept = names.filter(
     (name) => recent.some((copy) => copy.name === name) || listVersions(byName, name).length > 0,
   );
   if (kept.length === 0) return;
-  notify.lasting(
+  toastStore.getState().dismiss(offered.id);
+  const id = notify.lasting(
     `Parvela bewahrt noch ungeschwärzte Kopien von ${listWithMore(kept.map((name) => `„${name}“`))} auf.`,
     {
       label: 'Kopien löschen',
       run: () => void forgetCopies(names),
     },
   );
+  offered = { id, names };
 }
 
 /** `record` is the document as it was before it was redacted. */
