@@ -31,7 +31,7 @@ export function isWrittenAsDeclared(bytes: Uint8Array): boolean {
   }
 }
 
-export function parseInvoice(text: string): Invoice {
+function readInvoice(text: string): Invoice {
   const root = parseXml(text);
   if (!root) throw new InvoiceError('Die Datei ist kein gültiges XML.');
   if (isOutdatedInvoice(root))
@@ -42,4 +42,15 @@ export function parseInvoice(text: string): Invoice {
   const invoice: Invoice = { ...record, more: readInvoiceTerms(root, record) };
   const faults = findFaults(root, invoice);
   return faults.length > 0 ? { ...invoice, faults } : invoice;
+}
+
+/** An XML file that is opened is read for its pages and at once again for its view, which takes seconds for a long one. */
+let lastRead: { text: string; invoice: Invoice } | undefined;
+
+export function parseInvoice(text: string): Invoice {
+  const known = lastRead?.text === text ? lastRead.invoice : undefined;
+  const invoice = known ?? readInvoice(text);
+  // Attached documents make some large, and hardly anybody reads one a third time.
+  lastRead = known ? undefined : { text, invoice };
+  return invoice;
 }
