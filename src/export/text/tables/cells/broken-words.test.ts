@@ -119,6 +119,8 @@ test('where columns are too narrow for their words, these are whole also in the 
     ['igung', '', ''],
     ['Bodenbelä', '19,50', 'Wohnung'],
     ['ge', '', ''],
+    ['Reparatur', '45,00', 'Werkstatt'],
+    ['innen', '', 'und Büro'],
   ];
   const items = lines.flatMap((texts, index) =>
     lineOf(700 - 12 * index, ...texts.flatMap((text, column): LineText[] => (text ? [[text, 50 + 60 * column]] : []))),
@@ -129,5 +131,6 @@ test('where columns are too narrow for their words, these are whole also in the 
     ['Malerarbeiten', '120,00', 'Treppenhaus'],
     ['Grundreinigung', '80,00', 'Keller'],
     ['Bodenbeläge', '19,50', 'Wohnung'],
+    ['Reparatur innen', '45,00', 'Werkstatt und Büro'],
   ]);
 });

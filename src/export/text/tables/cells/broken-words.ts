@@ -106,6 +106,9 @@ export function withinWord(text: string, above: Atom, below: Atom, [, right]: re
 
 /** Fewer can be chance. */
 const FEWEST_BROKEN = 2;
+/** Words by themselves, also below one that happens to fill its column: "Grundstücke" and "und Gärten". */
+const WHOLE_WORD =
+  /^(?:und|oder|sowie|bis|de[mnrs]|die|das|von|vom|für|mit|ohne|bei|beim|zum|zur|auf|aus|nach|über|unter|inkl|pro|nicht|innen|außen|oben|unten|links|rechts|klein|groß)(?!\p{L})/u;
 
 /**
  * The lines of a table without borders. Where some words surely go on in the next line, its columns are too narrow for
@@ -124,7 +127,8 @@ export function withBrokenWords<Line extends { atoms: readonly Atom[] }>(
       if (!below || !LONE_WORD.test(above.text) || SHORT_FORM.test(below.text) || !REST.test(below.text)) return [];
       const free = (column[1] - column[0] - (above.right - above.left)) / above.size;
       if (free >= (/^[mw]/.test(below.text) ? WIDE_LETTER_ROOM : LETTER_ROOM)) return [];
-      return { above, isSure: isRest({ above: above.text, below: below.text, isLast: true }) };
+      const isSure = isRest({ above: above.text, below: below.text, isLast: true });
+      return isSure || !WHOLE_WORD.test(below.text) ? { above, isSure } : [];
     });
   });
   if (pairs.filter(({ isSure }) => isSure).length < FEWEST_BROKEN) return [...lines];
