@@ -1,6 +1,13 @@
 /** Whether a version has any text at all: without it, all of the other's would count as added or removed. */
 
 import type { Pair } from './compare-versions.ts';
+import type { ReadPages } from './text-changes.ts';
+
+/** The texts of the pages; what was only added to a scan, such as its page number, is none. */
+export function ownTexts({ texts, bare }: Pick<ReadPages, 'texts' | 'bare'>): string[] {
+  const scans = new Set(bare);
+  return texts.map((text, index) => (scans.has(index + 1) ? '' : text));
+}
 
 /** The versions without text; undefined when both have some. */
 export type MissingText = Pair<boolean> | undefined;

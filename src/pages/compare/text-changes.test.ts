@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { writeCompareReport } from './compare-report.ts';
 import { tokenize } from './compare-words.ts';
-import { describeMissingText, findMissingText } from './missing-text.ts';
+import { describeMissingText, findMissingText, ownTexts } from './missing-text.ts';
 import { pairPages } from './page-pairs.ts';
 import { diffGrayImages } from './picture-diff.ts';
 import { compareTexts, findFormatChanges, pagesNotCompared, STRUCK } from './text-changes.ts';
@@ -231,6 +231,8 @@ test('scanned and unreadable pages are named, as their text is the same only bec
 
 test('a version without any text is named in place of what would all count as removed', () => {
   expect(findMissingText([['a', ''], ['b']])).toBeUndefined();
+  const numbered = ownTexts({ texts: ['Blatt 1', 'Blatt 2'], bare: [1, 2] });
+  expect(findMissingText([['a', 'b'], numbered])).toEqual([false, true]);
   const missing = findMissingText([
     ['a', 'b'],
     ['', ' \n'],

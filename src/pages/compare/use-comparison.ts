@@ -21,7 +21,7 @@ import {
   readVersions,
 } from './compare-versions.ts';
 import type { CompareOptions } from './compare-words.ts';
-import { findMissingText } from './missing-text.ts';
+import { findMissingText, ownTexts } from './missing-text.ts';
 import { pairPages } from './page-pairs.ts';
 import { pagesNotCompared } from './text-changes.ts';
 import type { VersionText } from './version-text.ts';
@@ -127,7 +127,7 @@ export function useComparison(
   const result = useMemo(() => {
     if (!versions || !texts || !pairs || !formats.value || !words.value || words.value.texts !== texts)
       return undefined;
-    const pageTexts = [texts[0].texts, texts[1].texts] as const;
+    const pageTexts = [ownTexts(texts[0]), ownTexts(texts[1])] as const;
     return {
       versions,
       pairs,
