@@ -4,7 +4,7 @@ import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { findEditedLines } from '../../editing/existing-text/cell-paragraph.ts';
 import { readLines, replaceLineText, replaceParagraphText } from '../../editing/existing-text/edit-engine.ts';
 import { noteInvoiceData } from '../../editing/existing-text/invoice-data-note.ts';
-import { offsetInRuns, richRunsOfLines } from '../../editing/existing-text/line-look.ts';
+import { offsetInRuns, richRunsOfLines, wordEndInRuns } from '../../editing/existing-text/line-look.ts';
 import { TextEditError } from '../../editing/existing-text/run-tools.ts';
 import { runsText } from '../../editing/rich-text/rich-runs.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
@@ -73,7 +73,9 @@ async function flowsOn(
     const whole = runsText(richRunsOfLines(old));
     const { start, end, insert } = changedPart(line.text, text);
     const before = paragraph.slice(0, paragraph.indexOf(line)).reduce((sum, { text }) => sum + text.length + 1, 0);
-    const [from, to] = [start, end].map((offset) => offsetInRuns(old, before + offset));
+    const endInRuns = /^\s/.test(insert) ? offsetInRuns : wordEndInRuns;
+    const to = endInRuns(old, before + end);
+    const from = start === end ? to : offsetInRuns(old, before + start);
     await replaceParagraphText(doc, pageIndex, paragraph, whole.slice(0, from) + insert + whole.slice(to));
     return true;
   } catch (error) {

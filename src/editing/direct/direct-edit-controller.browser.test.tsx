@@ -1,4 +1,4 @@
-import { rgb } from '@cantoo/pdf-lib';
+import { rgb, StandardFonts } from '@cantoo/pdf-lib';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import { scannedPdf } from '../../ocr/scan-fixture.ts';
@@ -105,6 +105,28 @@ test('a double-click opens text beneath marks, but not beneath a link', async ()
     opened.push(line.text.slice(...(selectAt ?? [])));
   }
   expect(opened).toEqual(['Erstes', 'Erstes', 'Erstes']);
+});
+
+test.each([
+  ['Suppe', '1,9', 5],
+  ['km', '2', 3],
+])('a double-click on “%s” with a raised “%s” selects %i letters', async (word, raised, selected) => {
+  const bytes = await makePages([A5], (pdf) => {
+    const page = pdf.getPage(0);
+    const width = pdf.embedStandardFont(StandardFonts.Helvetica).widthOfTextAtSize(word, 16);
+    page.drawText(word, { x: 40, y: 500, size: 16 });
+    page.drawText(raised, { x: 40 + width, y: 505, size: 9 });
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  const { entry } = shown;
+  await until(() => entry.container.matches('.pv-direct'));
+  const { div } = await pageDrawn(entry, 1);
+  const text = [...div.querySelectorAll('.textLayer span')].find((span) => span.textContent === word)!;
+  const { left, top, width, height } = text.getBoundingClientRect();
+  text.dispatchEvent(
+    new MouseEvent('dblclick', { bubbles: true, clientX: left + width / 2, clientY: top + height / 2 }),
+  );
+  expect((await until(() => lineEditStore.getState().edit)).selectAt).toEqual([0, selected]);
 });
 
 test('boxes of a checklist are all ticked, however fast they are pressed, and saved right after', async () => {

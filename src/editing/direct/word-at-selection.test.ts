@@ -10,6 +10,8 @@ test.each([
   'die |Soll-Ist-Analyse| von',
   "so |geht's| nicht",
   'der |3|. Mai',
+  'die |Tagessuppe|¹ mit Brot',
+  'auf |20m²| Fläche',
 ])('a double-click anywhere in the word selects it whole: %s', (marked) => {
   const [before, word] = marked.split('|');
   const text = marked.replaceAll('|', '');

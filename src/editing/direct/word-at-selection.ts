@@ -5,10 +5,10 @@ import type { TextLine } from '../../pdf/text/text-lines.ts';
 
 /**
  * Prices, dates, times and e-mail addresses are one word too, and are changed as a whole. An accent drawn by itself
- * belongs to the letter behind it.
+ * belongs to the letter behind it. The raised number of a footnote stays where its word is replaced, that of "m²" doesn't.
  */
 const WORD =
-  /[\p{L}\p{N}._%+-]+@[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+|(?:[¨´](?=\p{L})|[\p{L}\p{N}_'’\u00ad-]|(?<=\p{N})(?:[.,:/]|[\u00a0\u202f](?=\p{N}{3}(?!\p{N})))(?=\p{N}))+/gu;
+  /[\p{L}\p{N}._%+-]+@[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+|(?:[¨´](?=\p{L})|(?!(?<=\p{L}{3})[¹²³⁰⁴-⁹])[\p{L}\p{N}_'’\u00ad-]|(?<=\p{N})(?:[.,:/]|[\u00a0\u202f](?=\p{N}{3}(?!\p{N})))(?=\p{N}))+/gu;
 
 /** Start and end of the word at an offset, null between words. */
 export function wordAround(text: string, offset: number): [start: number, end: number] | null {

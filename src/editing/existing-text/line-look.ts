@@ -2,7 +2,7 @@
 
 import { sameColor } from '../rich-text/css-text.ts';
 import { mergeRuns, type RichRun, type TextStyle } from '../rich-text/rich-runs.ts';
-import { type Letter, type LetterLook, SOFT_HYPHEN } from './reading/line-letters.ts';
+import { isBlank, type Letter, type LetterLook, SOFT_HYPHEN } from './reading/line-letters.ts';
 import type { OldParagraph } from './reading/old-paragraph.ts';
 
 /** The look that most letters have; runs only say where they differ from it. */
@@ -58,4 +58,23 @@ export function offsetInRuns({ lines }: OldParagraph, offset: number): number {
     before += anchor.text.length + 1;
   }
   return position - 1;
+}
+
+const ENDS_IN_WORD = /\p{L}{3}$/u;
+
+/**
+ * The same for the end of a word. Raised marks of notes, as of a dish's allergens, stay where their word is replaced; the
+ * "2" of "km2" goes with it.
+ */
+export function wordEndInRuns(paragraph: OldParagraph, offset: number): number {
+  const end = offsetInRuns(paragraph, offset);
+  let text = '';
+  let word = '';
+  for (const letter of paragraph.lines.flatMap(({ letters }) => letters)) {
+    if (text.length >= end) break;
+    text += shownText(letter);
+    const isInNotes = letter.look.script === 'super' || (letter.offset === undefined && isBlank(letter));
+    if (!isInNotes) word = text;
+  }
+  return ENDS_IN_WORD.test(word) ? word.length : end;
 }

@@ -16,7 +16,7 @@ import { nearestWord, wordAfterEdit, wordAround } from '../direct/word-at-select
 import { findEditedLines } from '../existing-text/cell-paragraph.ts';
 import { isNotInPage, readLines } from '../existing-text/edit-engine.ts';
 import { type ExistingTextChange, editExistingText, isSameLine } from '../existing-text/edit-existing-text.ts';
-import { baseStyle, offsetInRuns, richRunsOfLines } from '../existing-text/line-look.ts';
+import { baseStyle, offsetInRuns, richRunsOfLines, wordEndInRuns } from '../existing-text/line-look.ts';
 import { loadPageTextLines } from '../existing-text/page-text-lines.ts';
 import { SOFT_HYPHEN } from '../existing-text/reading/line-letters.ts';
 import { type OldParagraph, readParagraph } from '../existing-text/reading/old-paragraph.ts';
@@ -141,7 +141,8 @@ function firstSelection({ lines, select, selectAt }: LineEditTarget, paragraph: 
     : -1;
   const range = selectAt ?? (found < 0 ? undefined : [found, found + wanted.length]);
   if (!range) return undefined;
-  const [start, end] = range.map((offset) => offsetInRuns(paragraph, offset));
+  const start = offsetInRuns(paragraph, range[0]);
+  const end = range[0] === range[1] ? start : wordEndInRuns(paragraph, range[1]);
   // Half of a divided word means all of it.
   const isDivided = selectAt && [text[start - 1], text[end - 1]].includes(SOFT_HYPHEN);
   const [from, to] = ((isDivided && wordAround(text, start)) || [start, end]).map(
