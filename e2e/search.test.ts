@@ -42,7 +42,10 @@ async function chosenMatch(page: Page) {
 }
 
 test('two folders with a file of the same name lead to two documents, each at its place', async () => {
-  const first = await makeFolder({ 'Belege/Rechnung.pdf': await pdf('Betrag 2023', 3) });
+  const first = await makeFolder({
+    'Belege/Rechnung.pdf': await pdf('Betrag 2023', 3),
+    'Belege/Rechnung.xml': Buffer.from('<Invoice/>'),
+  });
   const second = await makeFolder({
     'Belege/Rechnung.pdf': await pdf('Betrag 2024', 3),
     'kaputt.pdf': Buffer.from('%PDF-1.7 nichts'),
@@ -54,6 +57,7 @@ test('two folders with a file of the same name lead to two documents, each at it
   await chooseFiles(page, first, () => panel(page).getByRole('radio', { name: 'Ordner' }).click());
   await searchFor(page, 'seite 3');
   await panel(page).getByText('1 Treffer auf 1 Seite in 1 Datei').waitFor();
+  await panel(page).getByText('Nicht durchsucht: Rechnung.xml').waitFor();
   await panel(page).getByRole('button', { name: 'Betrag 2023' }).click();
   expect(await chosenMatch(page)).toEqual({ text: 'Seite 3', line: 'Betrag 2023, Seite 3' });
 

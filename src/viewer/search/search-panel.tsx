@@ -2,6 +2,7 @@
 
 import { ChevronDown, ChevronUp, Folder, TextSearch } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
+import { listWithMore } from '../../formats/list-text.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { classes } from '../../ui/controls/classes.ts';
@@ -66,10 +67,16 @@ function useSearch({ id, version }: { id: string; version: number }): void {
   }, [id, version, openCount, ...request]);
 }
 
+const PDF = /\.pdf$/i;
+const DOCUMENTS = /\.(?:pdf|xml|jpe?g|png|tiff?|heic|docx?|odt|rtf|txt|xlsx?|ods|csv|eml|msg)$/i;
+
 async function chooseFolder(): Promise<void> {
-  const folder = await pickFolder();
+  const found = await pickFolder(DOCUMENTS);
+  if (!found) return;
+  const files = found.files.filter(({ name }) => PDF.test(name));
+  const leftOut = found.files.flatMap(({ name }) => (PDF.test(name) ? [] : name));
   // The old list belongs to the old folder.
-  if (folder) set({ folder, scope: 'folder', results: null });
+  set({ folder: { ...found, files }, leftOut, scope: 'folder', results: null });
 }
 
 function SearchField({ documentId }: { documentId: string }) {
@@ -125,20 +132,25 @@ function SearchField({ documentId }: { documentId: string }) {
 
 function FolderLine() {
   const folder = searchStore((state) => (state.scope === 'folder' ? state.folder : null));
+  const leftOut = searchStore((state) => state.leftOut);
   if (!folder) return null;
   const count = folder.files.length;
   return (
-    <div className="flex items-center gap-2 rounded-field bg-sunken py-1.5 pr-1.5 pl-2.5">
-      <Folder aria-hidden className="size-4.5 shrink-0 text-muted" />
-      <div className="min-w-0 flex-1">
-        <p className="truncate text-label font-semibold" title={folder.name}>
-          {folder.name || 'Ordner'}
-        </p>
-        <Hint>{count === 1 ? 'Eine PDF-Datei' : `${NUMBER_FORMAT.format(count)} PDF-Dateien`}, mit Unterordnern</Hint>
+    <div className="flex flex-col gap-1.5">
+      <div className="flex items-center gap-2 rounded-field bg-sunken py-1.5 pr-1.5 pl-2.5">
+        <Folder aria-hidden className="size-4.5 shrink-0 text-muted" />
+        <div className="min-w-0 flex-1">
+          <p className="truncate text-label font-semibold" title={folder.name}>
+            {folder.name || 'Ordner'}
+          </p>
+          <Hint>{count === 1 ? 'Eine PDF-Datei' : `${NUMBER_FORMAT.format(count)} PDF-Dateien`}, mit Unterordnern</Hint>
+        </div>
+        <Button size="sm" variant="ghost" onClick={() => void chooseFolder()}>
+          Ändern
+        </Button>
       </div>
-      <Button size="sm" variant="ghost" onClick={() => void chooseFolder()}>
-        Ändern
-      </Button>
+      {/* Whoever looks for all invoices of a supplier would miss those that are XML files or photos. */}
+      {leftOut.length > 0 && <Hint styleClass="wrap-anywhere">Nicht durchsucht: {listWithMore(leftOut, 3)}</Hint>}
     </div>
   );
 }

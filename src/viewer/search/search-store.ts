@@ -37,6 +37,8 @@ export type SearchScope = 'doc' | 'open' | 'folder';
 interface SearchState extends SearchOptions {
   scope: SearchScope;
   folder: FolderListing | null;
+  /** Other documents in it, by name: only PDF files are searched. */
+  leftOut: string[];
   /** Of the last search; null when nothing was searched for. */
   results: SearchResult[] | null;
   running: boolean;
@@ -57,6 +59,7 @@ export const searchStore = createStore<SearchState>((set) => ({
   regex: false,
   scope: 'doc',
   folder: null,
+  leftOut: [],
   results: null,
   running: false,
   scanned: 0,
