@@ -16,6 +16,18 @@ const NAMED_DAY = new RegExp(
   'giu',
 );
 
+const PAYING = /zahl|fällig|überweis|begleich|netto|skonto|abzug/i;
+
+/** "Garantie bis zum 31.12.2031" and "Bitte sofort melden" say nothing of the money. */
+function isOfPayment(terms: string, words: string, at: number): boolean {
+  const before = terms
+    .slice(0, at)
+    .split(/[.,;\n]/)
+    .at(-1);
+  const [after] = terms.slice(at + words.length).split(/[.,;\n]/);
+  return /\d *Tag/i.test(words) || PAYING.test(`${before} ${after}`);
+}
+
 /** The same time on a later day: the night in which the clocks change has an hour more or less. */
 function daysAfter(date: Date, days: number): Date {
   const later = new Date(date);
@@ -32,7 +44,8 @@ function meantDay(issued: Date, [, days, day, month, year]: readonly (string | u
 
 /** The day on which the whole amount is due; undefined when the terms don't say. */
 function dueByTerms(issued: Date, terms = ''): Date | undefined {
-  const days = Array.from(terms.matchAll(NAMED_DAY), (parts) => meantDay(issued, parts));
+  const named = [...terms.matchAll(NAMED_DAY)].filter(({ 0: words, index }) => isOfPayment(terms, words, index));
+  const days = named.map((parts) => meantDay(issued, parts));
   // A single day for a discount doesn't tell when the rest is due.
   if (days.length === 0 || (days.length === 1 && /skonto/i.test(terms))) return undefined;
   const latest = new Date(Math.max(...days.map(Number)));
@@ -62,14 +75,15 @@ export function dueDateByTerms({ issueDate, dueDate, payment }: DueForm): Date |
 
 /** What the invoice says: with a due date of its own, the terms would name a second one. */
 export function termsOnInvoice(form: DueForm): string | undefined {
-  const { terms } = form.payment;
   const due = dueDateByTerms(form);
-  if (!due) return terms;
+  if (!due) return form.payment.terms;
+  const terms = form.payment.terms!.trim();
   const issued = new Date(`${form.issueDate}T12:00`);
   const date = formatMediumDate(new Date(`${form.dueDate}T12:00`));
-  return terms?.trim().replace(NAMED_DAY, (words: string, ...rest: (string | number)[]) => {
+  return terms.replace(NAMED_DAY, (words: string, ...rest: (string | number)[]) => {
     const parts = [words, ...rest.slice(0, 4)] as (string | undefined)[];
-    if (meantDay(issued, parts).getTime() !== due.getTime()) return words;
-    return `${rest[4] === 0 ? 'Bis' : 'bis'} zum ${date}`;
+    const at = rest[4] as number;
+    if (!isOfPayment(terms, words, at) || meantDay(issued, parts).getTime() !== due.getTime()) return words;
+    return `${at === 0 ? 'Bis' : 'bis'} zum ${date}`;
   });
 }

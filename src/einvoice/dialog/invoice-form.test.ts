@@ -61,6 +61,8 @@ test.each([
   ['Sofort zahlbar', '2027-03-10', 'Bis zum 24.03.2027 zahlbar'],
   ['Zahlbar bis 20.3.27', '2027-03-20', 'Zahlbar bis zum 24.03.2027'],
   ['Laut Vertrag vom 01.12.2026', undefined, 'Laut Vertrag vom 01.12.2026'],
+  ['30 Tage netto. Garantie bis 31.12.2031', '2027-04-09', 'Bis zum 24.03.2027 netto. Garantie bis 31.12.2031'],
+  ['Schäden bitte sofort melden', undefined, 'Schäden bitte sofort melden'],
 ])(
   'with the terms "%s", the invoice names one day on which it is due, and the form tells of the other',
   (terms, told, printed) => {
