@@ -114,3 +114,19 @@ test('Word keeps an amount and the text of the next narrow column in cells of th
   const cells = Array.from(xml.matchAll(/<w:tc>.*?<\/w:tc>/gs), ([cell]) => cell.replace(/<[^>]*>/g, ''));
   expect(cells).toEqual(rows.flat());
 });
+
+test('the bullets of a list and dots that lead to a number make no columns in Word', async () => {
+  const texts = ['Heizung warten', 'Keller fegen', 'Treppe wischen', 'Garten pflegen'];
+  const drawn = texts.map(
+    (text, index) =>
+      `BT /F 12 Tf 60 ${700 - 15 * index} Td <95> Tj ET ` +
+      textAt(text, 70, 700 - 15 * index) +
+      textAt(`Abschnitt ${index + 1}`, 60, 500 - 15 * index) +
+      textAt('. . . . . . .', 128, 500 - 15 * index),
+  );
+  const bytes = await pdfOf([{ content: drawn.join('') }]);
+  const { blob } = await exportPages({ bytes, baseName: 'Hausordnung', pageNumbers: [1] }, 'docx');
+  const xml = partOf(await bytesOf(blob), 'word/document.xml');
+  expect(xml).not.toContain('<w:tc>');
+  expect(xml.replace(/<[^>]*>/g, '')).toContain('Abschnitt 1 . .');
+});

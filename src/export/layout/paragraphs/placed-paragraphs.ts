@@ -22,6 +22,7 @@ import type { LayoutTarget, TextFit } from '../fonts/text-fit.ts';
 import type { InkedItem } from '../inked-items.ts';
 import { itemSize } from '../seen-page.ts';
 import { hasOwnLines, type Room, roomOf, surroundingsOf } from './block-room.ts';
+import { partingSeams } from './parting-seams.ts';
 import { firstWordWidth, type PlacedBlock, type PlacedLine } from './placed-lines.ts';
 import { linesByCell } from './ruled-cells.ts';
 
@@ -213,8 +214,9 @@ export function placeParagraphs(
   rulings?: Barriers,
 ): PlacedParagraph[] {
   const items = withMarksInLine(inked);
+  const parting = partingSeams(seams, items);
   const parted =
-    seams.length > 0 ? { horizontal: [], ...rulings, vertical: [...(rulings?.vertical ?? []), ...seams] } : rulings;
+    parting.length > 0 ? { horizontal: [], ...rulings, vertical: [...(rulings?.vertical ?? []), ...parting] } : rulings;
   const pieces = joinBrokenLines(groupTextLines(items, parted), parted);
   const lines = withMarkersInLine(withItemStarts(pieces, shapes), parted);
   const used = new Set<TextLine>();
