@@ -3,8 +3,8 @@
 import type { PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
+import { onLetters } from '../../viewer/selection/letter-quads.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
-import { withUndrawnPages } from '../../viewer/selection/undrawn-pages.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { tellingOfEarlierWordings } from '../../workspace/documents/earlier-wordings.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
@@ -48,7 +48,7 @@ async function addComments(
 /** In the kind's usual look, as far as `style` names no other. */
 export function markText(
   documentId: string,
-  parts: readonly PageQuads[] | Promise<readonly PageQuads[]>,
+  parts: readonly PageQuads[],
   kind: MarkupSubtype,
   style: Partial<AnnotationStyle>,
 ) {
@@ -56,8 +56,7 @@ export function markText(
   const written = { color: hexToRgb(color), opacity, author: currentAuthor(), ...style };
   return addComments(documentId, style.contents ? 'Kommentieren' : label, async (doc) => {
     const record = getDocument(documentId);
-    const marked = await parts;
-    const whole = record ? await withUndrawnPages(record.proxy, marked) : marked;
+    const whole = record ? await onLetters(record.proxy, parts) : parts;
     return whole.map(({ page, quads }) => [page, addTextMarkupAnnotation(doc, page - 1, quads, kind, written)]);
   });
 }

@@ -4,8 +4,8 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { boundingRect } from '../../pdf/geometry/rect.ts';
 import { notify } from '../../ui/notify.ts';
+import { onLetters } from '../../viewer/selection/letter-quads.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
-import { withUndrawnPages } from '../../viewer/selection/undrawn-pages.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
@@ -30,7 +30,7 @@ export function linkArea(documentId: string, pageIndex: number, rect: readonly n
 
 /** One link for each page of the selection. */
 export async function linkSelection(documentId: string, parts: readonly PageQuads[], target: LinkTarget) {
-  const whole = await runReadingTask(documentId, 'Link einfügen', ({ proxy }) => withUndrawnPages(proxy, parts));
+  const whole = await runReadingTask(documentId, 'Link einfügen', ({ proxy }) => onLetters(proxy, parts));
   const places = whole?.map(({ page, quads }) => ({
     pageIndex: page - 1,
     rect: boundingRect(pointsOf(quads.flat())),

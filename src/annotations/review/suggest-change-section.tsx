@@ -10,10 +10,11 @@ import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
-import { onLetters } from '../../viewer/selection/letter-quads.ts';
+import { caretOnLetters, onLetters } from '../../viewer/selection/letter-quads.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
 import { type CaretInfo, selectionCaret } from '../../viewer/selection/selection-caret.ts';
 import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { editComments } from '../comments/comment-commands.ts';
@@ -46,21 +47,20 @@ function useLastSelection(documentId: string, version: number) {
   return { last, take };
 }
 
-/** The texts to replace by their own letters. A place from before a crash has none, as the selection is gone. */
-const measured = new WeakMap<SuggestionPlace, Promise<PageQuads[]>>();
-
 function suggest(documentId: string, request: SuggestionPlace, typed: string) {
   const author = currentAuthor();
+  const currentProxy = () => getDocument(documentId)!.proxy;
   if ('part' in request) {
     return editComments(documentId, 'Ersetzen vorschlagen', async (doc) => {
-      const [{ page, quads }] = (await measured.get(request)) ?? [request.part];
+      const [{ page, quads }] = await onLetters(currentProxy(), [request.part]);
       addReplaceSuggestion(doc, page - 1, quads, request.original, typed.trim(), author);
     });
   }
-  const { page, point, height, before } = request.place;
-  return editComments(documentId, 'Einfügen vorschlagen', (doc) =>
-    addInsertSuggestion(doc, page - 1, point, height, before, textToInsert(before, typed), author),
-  );
+  const { page, height, before } = request.place;
+  return editComments(documentId, 'Einfügen vorschlagen', async (doc) => {
+    const point = await caretOnLetters(currentProxy(), request.place);
+    addInsertSuggestion(doc, page - 1, point, height, before, textToInsert(before, typed), author);
+  });
 }
 
 function SuggestionDialog({ documentId }: { documentId: string }) {
@@ -106,13 +106,7 @@ export function SuggestChangeSection({ doc }: DocumentProps) {
     if (parts.length === 0 || !text) notify.info('Erst den Text markieren, der ersetzt werden soll.');
     else if (parts.length > 1 || parts[0].quads.length > 1)
       notify.info('Bitte nur Text innerhalb einer Zeile markieren.');
-    else {
-      const [{ page, quads }] = parts;
-      // The selection's own nodes go with their page.
-      const at = { part: { page, quads }, original: text };
-      measured.set(at, onLetters(doc.proxy, parts));
-      startSuggestion(doc.id, at);
-    }
+    else startSuggestion(doc.id, { part: parts[0], original: text });
   };
   const insert = () => {
     const { parts, place } = last.current;

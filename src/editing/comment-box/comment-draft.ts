@@ -41,9 +41,7 @@ export function startComment(
   text = '',
   written?: CommentDraft['written'],
 ): void {
-  // The selection's own nodes go with their page.
-  const own = parts.map(({ page, quads }) => ({ page, quads }));
-  const draft = { documentId, page, point, shift, parts: own, text, written };
+  const draft = { documentId, page, point, shift, parts, text, written };
   commentDraftStore.setState(({ serial }) => ({ draft, serial: serial + 1 }));
 }
 

@@ -54,27 +54,35 @@ function takeTool(props: ToolProps): () => void {
 const selectionTold = () =>
   new Promise((resolve) => document.addEventListener('selectionchange', resolve, { once: true }));
 
-test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages selects its own line', async (begins) => {
+/** Three lines, and a tool that notes what text it is given. */
+async function showLines() {
   const bytes = await makePages([A5], (pdf) => {
-    for (const [index, line] of LINES.entries()) pdf.getPage(0).drawText(line, { x: 40, y: 500 - index * 60 });
+    for (const [index, line] of LINES.entries()) pdf.getPage(0).drawText(line, { x: 20, y: 460 - index * 30 });
   });
   const { id } = await openTestDocument(bytes);
   shown = await showDocument(getDocument(id)!);
-  const { container } = shown.entry;
   const taken: string[] = [];
   const run = (parts: PageQuads[]) => {
-    const texts = parts.flatMap((part) => part.texts!);
-    taken.push(texts.map(({ node, from, to }) => node.data.slice(from, to)).join('|'));
+    const letters = parts.flatMap((part) => part.letters!);
+    taken.push(letters.map(({ text, start, end }) => text.slice(start, end)).join('|'));
   };
   const dropTool = takeTool({ id, run });
   const { div } = await pageDrawn(shown.entry, 1);
-  const line = [...div.querySelectorAll('.textLayer span')].find((span) => span.textContent === LINES[1])!;
-  const { left, right, top, height } = line.getBoundingClientRect();
-  const middle = top + height / 2;
+  const boxes = LINES.map((text) => {
+    const line = [...div.querySelectorAll('.textLayer span')].find((span) => span.textContent === text)!;
+    const { left, right, top, height } = line.getBoundingClientRect();
+    return { line, left, right, middle: top + height / 2 };
+  });
   const swap = async () => {
     await swapBytes(id, getDocument(id)!.bytes.slice());
-    await until(() => container.querySelector('.pv-freeze'));
+    await until(() => shown.entry.container.querySelector('.pv-freeze'));
   };
+  return { boxes, taken, swap, dropTool };
+}
+
+test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages selects its own line', async (begins) => {
+  const { boxes, taken, swap, dropTool } = await showLines();
+  const { line, left, right, middle } = boxes[1];
 
   if (begins === 'while') await swap();
   mouse('down', left + 1, middle);
@@ -88,6 +96,39 @@ test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages se
   mouse('up', right - 1, middle);
   await until(() => taken.length > 0);
   expect(taken).toEqual([LINES[1]]);
+  dropTool();
+});
+
+test('marks made in quick succession each get their own line', async () => {
+  const { boxes, taken, swap, dropTool } = await showLines();
+  const [first, second, third] = boxes;
+  const drag = (kind: 'down' | 'move' | 'up', { left, right, middle }: typeof first) =>
+    mouse(kind, kind === 'down' ? left + 1 : right - 1, middle);
+
+  // The next press comes before any timer, and takes the selection away.
+  drag('down', first);
+  getSelection()!.selectAllChildren(first.line);
+  drag('up', first);
+  getSelection()!.removeAllRanges();
+  drag('down', first);
+  drag('up', { ...first, right: first.left + 2 });
+  await until(() => taken.length > 0);
+
+  await swap();
+  for (const kind of ['down', 'move', 'up'] as const) drag(kind, second);
+  // The new page has its text already, and the one before still waits.
+  const { container } = shown.entry;
+  const picture = document.createElement('div');
+  picture.className = 'pv-freeze';
+  container.append(picture);
+  await pageDrawn(shown.entry, 1);
+  drag('down', third);
+  expect(drag('move', third)).toBe(false);
+  picture.remove();
+  await until(() => taken.length > 1);
+  drag('up', third);
+  await until(() => taken.length > 2);
+  expect(taken).toEqual(LINES);
   dropTool();
 });
 

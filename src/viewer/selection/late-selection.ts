@@ -6,6 +6,8 @@
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { nextFrame, pagesInPlace, textInPlace } from '../page-view/freeze-frame.ts';
 import { CLICK_SLOP } from '../placing/placement-mode.ts';
+import { pageViewAround, viewerAround } from '../registry.ts';
+import { measureLetters } from './letter-places.ts';
 import { type Point, selectBetween } from './line-ends.ts';
 import { contentCorner } from './page-hit.ts';
 
@@ -14,6 +16,8 @@ interface Drag {
   start: Point;
   /** What it began on, if that can be selected. */
   layer: Element | null;
+  /** An earlier one still waits to select its text, and would take this one's away in the middle. */
+  isBehind: boolean;
   isMoved: boolean;
 }
 
@@ -52,6 +56,7 @@ export function keepLateSelections(container: HTMLElement, signal: AbortSignal):
         return document.elementFromPoint(x, y);
       };
       await textInPlace(target, () => !signal.aborted);
+      await measureLetters(pageViewAround(viewerAround(container), target()));
     }
     // A text editor that has opened meanwhile would lose its caret.
     if (signal.aborted || isTextEntryTarget(document.activeElement)) return false;
@@ -70,16 +75,18 @@ export function keepLateSelections(container: HTMLElement, signal: AbortSignal):
       ? !page.querySelector('.textLayer .endOfContent, .xfaLayer')
       : container.querySelector('.pv-freeze');
     const isOnPages = target === container || target.closest('.pdfViewer');
-    if (layer || (isLate && isOnPages)) drags.set(container, { start: inContent(event), layer, isMoved: false });
+    const isBehind = waiting.has(container);
+    if (layer || (isLate && isOnPages))
+      drags.set(container, { start: inContent(event), layer, isBehind, isMoved: false });
   };
 
-  /** The drag, if the browser can't go on with it. */
+  /** The drag, if the browser can't go on with it, or has to leave it for its turn. */
   const lateDrag = (event: MouseEvent): Drag | undefined => {
     const drag = drags.get(container);
     if (!drag) return;
     const { x, y } = inContent(event);
     drag.isMoved ||= Math.hypot(x - drag.start.x, y - drag.start.y) > CLICK_SLOP;
-    return drag.isMoved && !drag.layer?.matches(TEXT) ? drag : undefined;
+    return drag.isMoved && (drag.isBehind || !drag.layer?.matches(TEXT)) ? drag : undefined;
   };
   const onMove = (event: MouseEvent) => {
     // The release may have gone to another window.

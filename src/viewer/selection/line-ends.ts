@@ -4,6 +4,9 @@
  */
 
 import { CLICK_SLOP } from '../placing/placement-mode.ts';
+import { pageViewAround, viewerAround } from '../registry.ts';
+import { measureLetters, selectByLetters } from './letter-places.ts';
+import { contentCorner } from './page-hit.ts';
 import { caretRangeAt } from './selection.ts';
 
 export interface Point {
@@ -102,7 +105,9 @@ export function selectBetween(start: Point, end: Point): void {
   const from = startBeside(first, start) ?? textAt(start);
   const layer = layerAtEnd(last, firstLayer);
   const to = layer ? endBeside(layer, start, end) : textAt(end);
-  if (from && to) getSelection()!.setBaseAndExtent(...from, ...to);
+  if (!from || !to) return;
+  getSelection()!.setBaseAndExtent(...from, ...to);
+  selectByLetters(start, end);
 }
 
 interface Drag {
@@ -125,14 +130,14 @@ const TEXT_MARKS =
 const SELECTING = 'selecting';
 
 /** Marked text can be selected too, though the press meets its mark. A click has to stay with the mark. */
-function dragOnMark(target: EventTarget | null, start: Point): Drag | null {
+function dragOnMark(target: EventTarget | null, start: Point, isPlain: boolean): Drag | null {
   const mark = target instanceof Element ? target.closest(TEXT_MARKS) : null;
   const layer = mark?.closest('.page')?.querySelector('.textLayer');
   if (!layer) return null;
   layer.classList.add(SELECTING);
   const anchor = textAt(start);
   layer.classList.remove(SELECTING);
-  return anchor && { start, layer, anchor };
+  return anchor && { start, layer, anchor, isPlain };
 }
 
 /** Between two pixels at the upper edge of letters, Chromium forgets with every move where the selection began. */
@@ -146,6 +151,8 @@ function lostStart(drag: Drag): Place | null {
 
 export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): void {
   let drag: Drag | null = null;
+  /** Where the content's corner was then: the view may scroll meanwhile. */
+  let corner: readonly number[] = [0, 0];
 
   const begin = ({ target, button, defaultPrevented, clientX, clientY, detail, shiftKey }: MouseEvent) => {
     const layer = target instanceof Element && target.closest('.textLayer');
@@ -153,7 +160,8 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
     if (button !== 0 || defaultPrevented) return;
     const start = { x: clientX, y: clientY };
     const isPlain = detail === 1 && !shiftKey;
-    drag = layer ? { start, layer, anchor: startBeside(target, start), isPlain } : dragOnMark(target, start);
+    drag = layer ? { start, layer, anchor: startBeside(target, start), isPlain } : dragOnMark(target, start, isPlain);
+    corner = contentCorner(container);
   };
 
   const extend = ({ type, target, pointerType, clientX, clientY }: PointerEvent) => {
@@ -165,6 +173,7 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
     const pointer = { x: clientX, y: clientY };
     // A click may have opened an editor, which a selection would take the keys from.
     if (Math.hypot(pointer.x - start.x, pointer.y - start.y) <= CLICK_SLOP) return;
+    void measureLetters(pageViewAround(viewerAround(container), drag.layer));
     // On release the engine has just taken it away, so that the marks and fields can be pressed again.
     if (type === 'pointermove') drag.layer.classList.add(SELECTING);
     const layer = layerAtEnd(target, drag.layer);
@@ -179,7 +188,14 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
 
   const end = (event: PointerEvent) => {
     extend(event);
+    const { start, isPlain } = drag ?? {};
     drag = null;
+    const { clientX, clientY, pointerType } = event;
+    if (!start || !isPlain || pointerType === 'touch') return;
+    const [x, y] = contentCorner(container);
+    const from = { x: start.x + x - corner[0], y: start.y + y - corner[1] };
+    if (Math.hypot(clientX - start.x, clientY - start.y) > CLICK_SLOP)
+      selectByLetters(from, { x: clientX, y: clientY });
   };
 
   container.addEventListener('mousedown', begin, { signal });

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { getPageView } from '../registry.ts';
 import { A5, makePages, openTestDocument, pageDrawn, type ShownView, showDocument, until } from '../view-fixture.tsx';
+import { onLetters } from './letter-quads.ts';
 import { longSelectionText } from './long-selection.ts';
 import { selectionQuads } from './selection-quads.ts';
-import { withUndrawnPages } from './undrawn-pages.ts';
 
 /** Points. Page numbers are of different width, and letters on the screen of another typeface. */
 const SAME_PLACE = 20;
@@ -46,7 +46,7 @@ test('a selection stands while its start is scrolled far away, and copies pages 
   const copied = await write.mock.lastCall![0][0].getType('text/plain');
   expect((await copied.text()).split(/\s*\n\s*/)).toEqual([...lines(1, pages - 1), 'Seite']);
   // What is marked has to reach as far as what is copied.
-  const marked = await withUndrawnPages(viewer.pdfDocument!, selectionQuads(doc.id));
+  const marked = await onLetters(viewer.pdfDocument!, selectionQuads(doc.id));
   expect(marked.map(({ page, quads }) => [page, quads.length])).toEqual(
     lines(1, pages).map((_, index) => [index + 1, 1]),
   );

@@ -6,6 +6,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { createStore } from '../../ui/create-store.ts';
+import { CLICK_SLOP } from '../placing/placement-mode.ts';
 import { getViewer } from '../registry.ts';
 import { lateSelection } from './late-selection.ts';
 import { type PageQuads, selectionQuads } from './selection-quads.ts';
@@ -30,38 +31,55 @@ function offer(documentId: string, action: SelectionAction | undefined): void {
 
 export function useSelectionAction(documentId: string, action: SelectionAction | undefined): void {
   const run = useEffectEvent((parts: PageQuads[]) => {
-    if (!action || parts.length === 0) return;
-    getSelection()?.removeAllRanges();
-    action.run(parts);
+    if (action && parts.length > 0) action.run(parts);
   });
   const { label, Icon, isEngines } = action ?? {};
   useEffect(() => {
     if (!label || !Icon) return;
-    if (!isEngines) offer(documentId, { label, Icon, run: (parts) => run(parts) });
+    const take = (parts: PageQuads[]) => {
+      if (parts.length > 0) getSelection()?.removeAllRanges();
+      run(parts);
+    };
+    if (!isEngines) offer(documentId, { label, Icon, run: take });
     const listening = new AbortController();
     const { signal } = listening;
     // On the window: the view may be set up later than the tool, and a drag may end beside it.
-    let beganInView = false;
-    const begin = ({ target, button, pointerType }: PointerEvent) => {
-      const isPressed = button === 0 && pointerType !== 'touch';
-      beganInView = isPressed && !!getViewer(documentId)?.container.contains(target as Node);
+    let press: PointerEvent | null = null;
+    let isInView = false;
+    const begin = (event: PointerEvent) => {
+      press = event;
+      const isPressed = event.button === 0 && event.pointerType !== 'touch';
+      isInView = isPressed && !!getViewer(documentId)?.container.contains(event.target as Node);
     };
-    const take = async (isExtending: boolean) => {
+    const end = async (event: MouseEvent) => {
       const container = getViewer(documentId)?.container;
-      const late = container && lateSelection(container);
-      const isOnText = await late;
+      if (!isInView || !container || !press) return;
+      isInView = false;
+      const own = press;
+      const late = lateSelection(container);
+      if (late) {
+        const isOnText = await late;
+        if (signal.aborted) return;
+        // Beside the text, the engine's tool draws.
+        if (isEngines && !isOnText) getSelection()?.removeAllRanges();
+        else take(selectionQuads(documentId));
+        return;
+      }
+      // A busy window hears of the next press, or swaps the pages, before any timer: either takes the selection away.
+      const isDrag = Math.hypot(event.clientX - own.clientX, event.clientY - own.clientY) > CLICK_SLOP;
+      const dragged = isDrag || event.detail > 1 ? selectionQuads(documentId) : undefined;
+      // A click on selected text ends the selection only after the event.
+      await new Promise((resolve) => setTimeout(resolve));
       if (signal.aborted) return;
-      const parts = selectionQuads(documentId);
+      const isLast = press === own;
+      const parts = dragged ?? (isLast ? selectionQuads(documentId) : []);
       // The engine marks once the Shift key is up.
-      if (isEngines && isExtending && !late && parts.length < 2) return;
-      // Beside the text, the engine's tool draws.
-      if (isEngines && late && !isOnText) getSelection()?.removeAllRanges();
+      if (isEngines && event.shiftKey && parts.length < 2) return;
+      if (isLast) take(parts);
       else run(parts);
     };
-    // The selection is final only after the event.
-    const end = ({ shiftKey }: PointerEvent) => beganInView && setTimeout(take, 0, shiftKey);
     window.addEventListener('pointerdown', begin, { capture: true, signal });
-    window.addEventListener('pointerup', end, { capture: true, signal });
+    window.addEventListener('mouseup', end, { signal });
     return () => {
       listening.abort();
       offer(documentId, undefined);

@@ -2,6 +2,7 @@
 
 import type { PagePoint } from '../placing/placement-mode.ts';
 import { getViewer, pageViewAround } from '../registry.ts';
+import { lettersIn, type SelectedLetters } from './selected-items.ts';
 import { clientToPdf } from './selection-quads.ts';
 import { caretAt, caretEnds } from './text-direction.ts';
 
@@ -10,6 +11,8 @@ export interface CaretInfo {
   page: number;
   /** On the text's baseline, in PDF units. */
   point: PagePoint;
+  /** Its place among the very letters, which stand beside the point by some units. What is written goes through `caretOnLetters`. */
+  letter?: SelectedLetters;
   /** Height of the text in PDF units. */
   height: number;
   /** Up to 24 characters that stand before it. */
@@ -32,13 +35,11 @@ function textBefore(element: Element, range: Range): string {
   return isBefore ? previous.textContent + own : own;
 }
 
-/** Upper and lower end of the caret. A selection that starts in an element instead of its text stands behind that text. */
-function startEnds(range: Range, element: Element): ReturnType<typeof caretEnds> | null {
+/** A selection that starts in an element instead of its text stands behind that text. */
+function startOf(range: Range, element: Element): [Text, number] | null {
   const start = range.startContainer;
   const node = start instanceof Text ? start : element.firstChild;
-  if (!(node instanceof Text)) return null;
-  const caret = caretAt(node, start === node ? range.startOffset : node.length);
-  return caret.height > 0 ? caretEnds(caret, node) : null;
+  return node instanceof Text ? [node, start === node ? range.startOffset : node.length] : null;
 }
 
 export function selectionCaret(viewId: string): CaretInfo | null {
@@ -50,14 +51,18 @@ export function selectionCaret(viewId: string): CaretInfo | null {
   const element = start instanceof Element ? start : start.parentElement;
   if (!element || !entry.container.contains(element) || !element.closest('.textLayer')) return null;
   const page = pageViewAround(entry, element);
-  const ends = startEnds(range, element);
-  if (!page || !ends) return null;
+  const place = startOf(range, element);
+  const caret = place && caretAt(...place);
+  if (!page || !caret?.height) return null;
+  const [node, from] = place!;
+  const ends = caretEnds(caret, node);
 
   const top = clientToPdf(page, ...ends.top);
   const bottom = clientToPdf(page, ...ends.bottom);
   return {
     page: page.id,
     point: [bottom[0] + (top[0] - bottom[0]) * DESCENT, bottom[1] + (top[1] - bottom[1]) * DESCENT],
+    letter: lettersIn([{ node, from, to: from }])?.[0],
     height: Math.hypot(top[0] - bottom[0], top[1] - bottom[1]),
     before: textBefore(element, range).slice(-CONTEXT),
   };

@@ -3,6 +3,7 @@
 import type { Quad } from '../../pdf/geometry/quad.ts';
 import type { PagePoint } from '../placing/placement-mode.ts';
 import { getPageView, getViewer, type PageView, pageViewAround, type ViewerEntry } from '../registry.ts';
+import { lettersIn, type SelectedLetters, type SelectedText } from './selected-items.ts';
 import { caretAt, caretEnds, textAngle } from './text-direction.ts';
 
 export interface PageQuads {
@@ -10,15 +11,11 @@ export interface PageQuads {
   page: number;
   /** None on a page between others whose text the window lacks, as it was scrolled past too quickly: all of it is selected. */
   quads: Quad[];
-  /** What the quads were measured from, for who needs the very letters. */
-  texts?: SelectedText[];
-}
-
-/** A part of a text in the page's text layer. */
-export interface SelectedText {
-  node: Text;
-  from: number;
-  to: number;
+  /**
+   * The very letters. The text that the pointer selects is set in a stand-in font, so the quads lie beside the page's own
+   * letters by some points: what is written to a document goes through `onLetters`.
+   */
+  letters?: SelectedLetters[];
 }
 
 /** A piece of a line in the frame of its text: `along` the line and `up` from it. */
@@ -44,7 +41,7 @@ function selectedRange({ container }: ViewerEntry): Range | null {
 }
 
 /** The pieces of text in a range, each with the part of it that is selected. */
-function* selectedTexts(range: Range): Generator<[node: Text, from: number, to: number]> {
+export function* selectedTexts(range: Range): Generator<SelectedText> {
   const root = range.commonAncestorContainer;
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   for (let node: Node | null = root instanceof Text ? root : walker.nextNode(); node; node = walker.nextNode()) {
@@ -52,7 +49,7 @@ function* selectedTexts(range: Range): Generator<[node: Text, from: number, to: 
     if (!range.intersectsNode(text) || !text.parentElement?.closest('.textLayer')) continue;
     const from = text === range.startContainer ? range.startOffset : 0;
     const to = text === range.endContainer ? range.endOffset : text.length;
-    if (to > from) yield [text, from, to];
+    if (to > from) yield { node: text, from, to };
   }
 }
 
@@ -131,16 +128,17 @@ export function selectionQuads(viewId: string): PageQuads[] {
   const range = entry && selectedRange(entry);
   if (!range) return [];
   const pieces = new Map<number, (Piece & { text: SelectedText })[]>();
-  for (const [node, from, to] of selectedTexts(range)) {
+  for (const text of selectedTexts(range)) {
+    const { node, from, to } = text;
     const page = pageViewAround(entry, node.parentElement);
     const piece = page && pieceOf(page, node, from, to);
-    if (piece) pieces.set(page.id, [...(pieces.get(page.id) ?? []), { ...piece, text: { node, from, to } }]);
+    if (piece) pieces.set(page.id, [...(pieces.get(page.id) ?? []), { ...piece, text }]);
   }
   const pages = [...pieces.keys()];
   const found: PageQuads[] = [];
   for (let page = pages[0]; page <= pages[pages.length - 1]; page++) {
     const own = pieces.get(page);
-    if (own) found.push({ page, quads: joinLines(own).map(quadOf), texts: own.map(({ text }) => text) });
+    if (own) found.push({ page, quads: joinLines(own).map(quadOf), letters: lettersIn(own.map(({ text }) => text)) });
     else if (!hasText(getPageView(entry, page))) found.push({ page, quads: [] });
   }
   return found;

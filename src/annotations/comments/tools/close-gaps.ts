@@ -3,13 +3,10 @@
  * paper would show through.
  */
 
-import { AnnotationEditorUIManager } from 'pdfjs-dist';
-
-const { prototype } = AnnotationEditorUIManager;
-const { getSelectionBoxes } = prototype;
+import type { AnnotationEditorUIManager } from 'pdfjs-dist';
 
 /** As shares of the page. */
-type Boxes = NonNullable<ReturnType<typeof getSelectionBoxes>>;
+type Boxes = NonNullable<ReturnType<AnnotationEditorUIManager['getSelectionBoxes']>>;
 
 /** Boxes come in the order of the text. A gap wider than the line is high leads to another column. */
 export function closeGaps(boxes: Boxes): Boxes {
@@ -21,11 +18,4 @@ export function closeGaps(boxes: Boxes): Boxes {
     const goesOn = overlap >= Math.min(box.height, next.height) / 2 && gap > 0 && gap <= box.height;
     return goesOn ? { ...box, width: next.x - box.x } : box;
   });
-}
-
-export function closeGapsInMarkings(): void {
-  prototype.getSelectionBoxes = function (this: AnnotationEditorUIManager, textLayer) {
-    const boxes = getSelectionBoxes.call(this, textLayer);
-    return boxes && closeGaps(boxes);
-  };
 }

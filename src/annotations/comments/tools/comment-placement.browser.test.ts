@@ -18,11 +18,10 @@ const placeWith = (tool: PlacingValues['tool']) => (documentId: string) => {
   commentPlacement(documentId, values, () => {})!.onPlace(PICK);
 };
 
-/** As it comes from a selection, whose nodes no device can keep. */
 const WORDS: PageQuads = {
   page: 1,
   quads: [[50, 80, 90, 80, 50, 60, 90, 60]],
-  texts: [{ node: new Text('Miete'), from: 0, to: 5 }],
+  letters: [{ item: 0, text: 'Miete', start: 0, end: 5 }],
 };
 
 test.each([

@@ -17,7 +17,6 @@ import { viewStateOf } from '../../../viewer/view-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { confirmComment } from '../../../workspace/documents/edit-document.ts';
 import type { MarkupSubtype } from '../../builders/add-annotations.ts';
-import { closeGapsInMarkings } from './close-gaps.ts';
 import { commentPlacement } from './comment-placement.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import { type CommentToolId, commentTool } from './comment-tools.ts';
@@ -25,6 +24,7 @@ import { keepOpacityOfMarkings } from './keep-opacity.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
 import { keepLateStrokes } from './late-strokes.ts';
 import { markAnywhere } from './mark-anywhere.ts';
+import { markLetters, measureWhileMarking } from './mark-letters.ts';
 import { markSelectedText } from './marked-text.ts';
 import { showFrames } from './show-frames.ts';
 import { writeAnywhere } from './write-anywhere.ts';
@@ -69,13 +69,16 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
       keepLatePresses(id, leaving.signal);
       writeAnywhere(id, leaving.signal);
     }
-    if (ready && wanted === AnnotationEditorType.HIGHLIGHT) markAnywhere(id, leaving.signal);
+    if (ready && wanted === AnnotationEditorType.HIGHLIGHT) {
+      markAnywhere(id, leaving.signal);
+      measureWhileMarking(id, leaving.signal);
+    }
     if (ready && wanted === AnnotationEditorType.INK) keepLateStrokes(id, leaving.signal);
     if (ready && wanted !== EDITOR_MODE_NONE) showFrames(id, leaving.signal);
     return () => leaving.abort();
   }, [id, wanted, ready]);
   useEffect(keepTypingInTextBoxes, []);
-  useEffect(closeGapsInMarkings, []);
+  useEffect(markLetters, []);
   useEffect(keepOpacityOfMarkings, []);
 
   // Before the switch is through, the settings would go to what the last tool left selected.

@@ -10,8 +10,8 @@ import { joinQuads } from '../../../pdf/text/join-quads.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { coveringQuad } from '../../../pdf/text/text-item-quad.ts';
 import { isPageInView } from '../../../viewer/registry.ts';
-import { selectedItems } from '../../../viewer/selection/selected-items.ts';
-import type { PageQuads, SelectedText } from '../../../viewer/selection/selection-quads.ts';
+import { type SelectedLetters, selectedItems } from '../../../viewer/selection/selected-items.ts';
+import type { PageQuads } from '../../../viewer/selection/selection-quads.ts';
 import { fittingLetters } from '../fitting-letters.ts';
 import { fitToPrint } from '../printed-words.ts';
 import { placedTextItems } from './placed-items.ts';
@@ -19,9 +19,9 @@ import { placedTextItems } from './placed-items.ts';
 /** For letters that lean out of their box, as a share of the text size. */
 const MARGIN = 0.06;
 
-/** Undefined when the text layer doesn't fit the items. */
-function quadsOf(texts: readonly SelectedText[], items: readonly PageTextItem[]): Quad[] | undefined {
-  const parts = selectedItems(texts, items);
+/** Undefined when the letters can't be told. */
+function quadsOf(selected: readonly SelectedLetters[], items: readonly PageTextItem[]): Quad[] | undefined {
+  const parts = selectedItems(selected, items);
   if (!parts?.length) return undefined;
   const quads = parts.map(({ item, start, end }) => coveringQuad(item, start, end, MARGIN));
   return fittingLetters(joinQuads(quads), items);
@@ -47,10 +47,10 @@ export async function onRealLetters(
 ): Promise<MarkedLetters[]> {
   const marked: MarkedLetters[] = [];
   // One after the other, because the pictures of many scanned pages need more memory than there is.
-  for (const { page, quads, texts = [] } of parts) {
+  for (const { page, quads, letters: selected = [] } of parts) {
     const reading = proxy.getPage(page).then(placedTextItems);
     const items = quads.length === 0 ? await reading : await reading.catch(() => []);
-    const letters = quads.length === 0 ? wholePage(items) : (quadsOf(texts, items) ?? quads);
+    const letters = quads.length === 0 ? wholePage(items) : (quadsOf(selected, items) ?? quads);
     const [fitted] = await fitToPrint({ proxy, doc }, page, [letters], items);
     if (!isPageInView(proxy, page)) (await proxy.getPage(page)).cleanup();
     if (fitted.quads.length > 0) marked.push({ page, ...fitted });
