@@ -523,7 +523,57 @@ test('the pages on a sheet are read one after another, each with its headings an
   );
 });
 
+test('a bold heading of two lines whose letters are placed one by one stands apart from its text', async () => {
+  const letters = (text: string, y: number) =>
+    `BT /B 10 Tf 50 ${y} Td ${Array.from(text, (letter) => `(${letter}) Tj`).join(' ')} ET `;
+  const heading = letters('Was die Gemeinde im', 700) + letters('Sommer plant', 688);
+  const text = ['Der Spielplatz am Markt wird', 'im Juni erneuert, danach das', 'Freibad.'];
+  const { page } = await repair(
+    await documentOf(heading + text.map((line, row) => show(line, 50, 675 - 12 * row)).join('')),
+  );
+  expect(page.outline).toEqual([
+    'H1 Was die Gemeinde im Sommer plant',
+    'P Der Spielplatz am Markt wird im Juni erneuert, danach das Freibad.',
+  ]);
+});
+
+const BROUGHT = [
+  'Kaffee und Tee aus der Kanne',
+  'Kuchen vom Blech',
+  'Obst aus dem Garten',
+  'Saft von den Apfelbaumen,',
+  'auch vom letzten Jahr',
+];
+const FETCHED = ['Tische mit Decken', 'Ein rotes Zelt'];
+
 test.each([
+  [
+    'lists beside each other whose bullets are drawn',
+    [...[712, 700, 688, 676].map((y) => `40 ${y + 1} 3 3 re f `), ...[712, 700].map((y) => `290 ${y + 1} 3 3 re f `)],
+    [
+      show('Das bringen die Eltern', 40, 726, 'B 10'),
+      ...BROUGHT.map((text, row) => show(text, 50, 712 - 12 * row)),
+      show('Das holt der Verein', 290, 726, 'B 10'),
+      ...FETCHED.map((text, row) => show(text, 300, 712 - 12 * row)),
+    ],
+    [
+      'H1 Das bringen die Eltern',
+      ...[...BROUGHT.slice(0, 3), BROUGHT.slice(3).join(' ')].map((text) => `L/LI/LBody ${text}`),
+      'H1 Das holt der Verein',
+      ...FETCHED.map((text) => `L/LI/LBody ${text}`),
+    ],
+  ],
+  [
+    'a list with drawn bullets in an item with a number',
+    [700, 688].map((y) => `60 ${y + 1} 3 3 re f `),
+    [show('1. Kuchen backen', 50, 712), show('Kaffee', 70, 700), show('Tee', 70, 688), show('2. Saal heizen', 50, 676)],
+    [
+      'L/LI/LBody 1. Kuchen backen',
+      'L/LI/LBody/L/LI/LBody Kaffee',
+      'L/LI/LBody/L/LI/LBody Tee',
+      'L/LI/LBody 2. Saal heizen',
+    ],
+  ],
   [
     'a list whose bullets are drawn',
     [712, 700].map((y) => `40 ${y + 1} 3 3 re f `),

@@ -9,6 +9,7 @@ import { LARGER } from './heading-levels.ts';
 import { runOnLine } from './run-on-line.ts';
 
 const LONGEST = 100;
+const MOST_FURTHER_LINES = 2;
 
 /** Nobody would make a heading of a caption, or of what ends like a sentence, an enumeration or an amount. */
 export const isTitle = (text: string) =>
@@ -33,16 +34,29 @@ function standsAlone(lines: readonly TextLine[], { stretches }: PageBlocks): boo
 }
 
 /** A bold line directly on top of plain text becomes a block of its own, or it would be read as the text's beginning. */
-export function partBoldTops(text: PageBlocks, runs: readonly TextRun[]): void {
+export function partBoldTops(
+  text: PageBlocks,
+  runs: readonly TextRun[],
+  plain: ReadonlySet<PageBlocks['blocks'][number]> = new Set(),
+): void {
   if (!runs.some(({ info }) => info?.bold)) return;
   /** Undefined for what is written in one go with the line before it, as a title often is with its number. */
   const isBold = (line: TextLine) => {
-    const own = runs.filter((run) => run.glyphs > 1 && runOnLine(line, run));
+    const onLine = runs.filter((run) => runOnLine(line, run));
+    const words = onLine.filter((run) => run.glyphs > 1);
+    // Browsers may place every letter by itself.
+    const own = words.length > 0 || onLine.length === 1 ? words : onLine;
     return own.length > 0 ? own.every(({ info }) => info?.bold) : undefined;
   };
   text.blocks = text.blocks.flatMap((block) => {
-    const top = block.lines.filter((line) => isBeside(line, block.lines[0]));
-    const lines = block.lines.slice(top.length);
+    if (plain.has(block)) return [block];
+    const first = block.lines.filter((line) => isBeside(line, block.lines[0]));
+    let count = first.length;
+    // In narrow columns, headings have several lines.
+    while (count < first.length + MOST_FURTHER_LINES && count < block.lines.length && isBold(block.lines[count]))
+      count++;
+    const top = block.lines.slice(0, count);
+    const lines = block.lines.slice(count);
     const title = joinBlockLines(top.map((line) => line.text));
     const isTop =
       block.kind !== 'heading' &&

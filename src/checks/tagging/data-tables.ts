@@ -5,6 +5,7 @@ import { arePageNumbers, isContentsTitle } from '../../pdf/text/contents.ts';
 import { justifiedLines } from '../../pdf/text/justified-lines.ts';
 import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { placeLine } from '../../pdf/text/placed-lines.ts';
 import type { Stretch } from '../../pdf/text/reading-order.ts';
 import { detectTables, type TextTable } from '../../pdf/text/tables/text-tables.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
@@ -88,6 +89,26 @@ function isList(table: TextTable): boolean {
   return table.columns.length === 2 && (marks.every(isMark) || isNumbering(marks));
 }
 
+/**
+ * Lists beside each other, as on slides: most of what stands in each column begins with a bullet of its own, and one
+ * column is read after the other.
+ */
+function areLists({ rows, columns }: TextTable, { blocks }: PageBlocks): boolean {
+  const columnOf = (left: number, size: number) => columns.findLastIndex(([from]) => left > from - size);
+  const inTable = blocks.flatMap(({ kind, lines: [line] }) => {
+    const { left, baseline } = placeLine(line);
+    const isInRow = rows.some(({ y }) => Math.abs(y - baseline) < 0.3 * line.size);
+    return isInRow ? { isItem: kind === 'item', column: columnOf(left, line.size) } : [];
+  });
+  return (
+    inTable.every(({ column }, at) => at === 0 || column >= inTable[at - 1].column) &&
+    columns.every((_, column) => {
+      const own = inTable.filter((block) => block.column === column);
+      return own.filter(({ isItem }) => isItem).length > 0.5 * own.length;
+    })
+  );
+}
+
 const MATH_SIGN = /[=<>≤≥≈≡∼∝±×·∑∏∫√∂∇∞∈∀∃→⇒]/;
 const FUNCTIONS = /\b(?:sin|cos|tan|log|exp|lim|max|min|sup|inf|det|arg|mod)\b/g;
 
@@ -148,7 +169,7 @@ export function findDataTables(
           : [table],
       ),
     )
-    .filter((table) => !isList(table) && !holdsNotes(table, text.stretches));
+    .filter((table) => !isList(table) && !areLists(table, text) && !holdsNotes(table, text.stretches));
   const lists = found.filter(isCounted);
   const contents = found.filter((table) => isContents(table, text));
   const formulas = found.filter(isFormula);

@@ -104,7 +104,11 @@ export function readPageLayout(
   const inCells = grids.length > 0 ? runs.filter((run) => cellOf(run)) : [];
   const isInTable = (line: TextLine) => inCells.some((run) => runOnLine(line, run));
   const plain = joinRows(text, [...findFormulas(text, isInTable), ...joined]);
-  if (inCells.length > 0) partAtTables(text, isInTable);
+  if (inCells.length > 0) {
+    partAtTables(text, isInTable);
+    // What stood below rows of a table begins a block only now.
+    partBoldTops(text, runs, plain);
+  }
   const found = grids.map((table) => ({ table, rows: table.rows.map((): TextRun[] => []) }));
   const owners = new Map<number, SpanOwner>();
   for (const [index, run] of runs.entries()) {

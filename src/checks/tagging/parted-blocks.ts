@@ -67,14 +67,14 @@ export function partAtTables(text: PageBlocks, isInTable: (line: TextLine) => bo
   text.blocks = text.blocks.flatMap((block) => partBlock(block, (row, above) => isRow(row) !== isRow(above)));
 }
 
-/** The items of a list whose bullets are drawn, as browsers do, read like one paragraph. */
+/** The items of a list whose bullets are drawn, as browsers do, read like one paragraph, or like the item around them. */
 export function partAtBullets(text: PageBlocks, bullets: readonly Rect[]): void {
   if (bullets.length === 0) return;
   const isItem = (row: Row) => bullets.some((bullet) => isBulletOf(bullet, row));
   text.blocks = text.blocks.flatMap((block) =>
-    block.kind === 'paragraph'
-      ? partBlock(block, isItem).map((part) => (isItem(rowsOf(part)[0]) ? { ...part, kind: 'item' as const } : part))
-      : [block],
+    block.kind === 'heading'
+      ? [block]
+      : partBlock(block, isItem).map((part) => (isItem(rowsOf(part)[0]) ? { ...part, kind: 'item' as const } : part)),
   );
 }
 
