@@ -1,6 +1,7 @@
 /** Splits pages into their text and the picture behind it, for the exports that keep the look of a page. */
 
 import { OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
+import { type PaintedBoxes, readPaintedBoxes } from '../../pdf/content/painted-boxes.ts';
 import { boundingBox } from '../../pdf/geometry/rect.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { breathe } from '../../pdf/pause.ts';
@@ -14,7 +15,6 @@ import { isTypedSign } from './fonts/export-fonts.ts';
 import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
 import { type PaintedArea, readPaintedAreas } from './painted-areas.ts';
-import { type PaintedBoxes, readPaintedBoxes } from './painted-boxes.ts';
 import { itemSize, readSeenPage, type SeenPage, seenMatrix } from './seen-page.ts';
 import { takeBullets } from './signs/bullet-signs.ts';
 import { eraseLine, isOnLine, withStruckItems } from './struck-items.ts';

@@ -1,6 +1,7 @@
 /** Exports the text of pages without their design: plain, or with headings and lists in one of four formats. */
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import { readPaintedBoxes } from '../../pdf/content/painted-boxes.ts';
 import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { withInitialsInPlace } from '../../pdf/text/initials.ts';
 import { holdUnknownWords } from '../../pdf/text/numbered-fonts.ts';
@@ -18,7 +19,6 @@ import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLangu
 import { withFontSigns } from '../font-signs.ts';
 import { readFonts } from '../layout/fonts/engine-fonts.ts';
 import { withFormulasInLine } from '../layout/formulas/formulas-in-line.ts';
-import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { seenMatrix } from '../layout/seen-page.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { iconBullets, withDrawnBullets } from '../../pdf/text/drawn-bullets.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { iconBullets, withDrawnBullets } from '../layout/signs/drawn-bullets.ts';
 import { flowPageOf } from './flow-page.ts';
 
 type Text = [text: string, left: number, size?: number];

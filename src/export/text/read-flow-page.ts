@@ -1,8 +1,10 @@
 /** Reads what the flowing text and the tables of a page are made from. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import { readPaintedBoxes } from '../../pdf/content/painted-boxes.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
+import { iconBullets, withDrawnBullets } from '../../pdf/text/drawn-bullets.ts';
 import { withInitialsInLine } from '../../pdf/text/initials.ts';
 import { holdUnknownWords, withoutRecognised } from '../../pdf/text/numbered-fonts.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
@@ -14,11 +16,9 @@ import { readHeavyTexts } from '../heavy-text.ts';
 import { readFonts } from '../layout/fonts/engine-fonts.ts';
 import { type EngineFont, parseFontName } from '../layout/fonts/export-fonts.ts';
 import { withFormulasInLine } from '../layout/formulas/formulas-in-line.ts';
-import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { climbOfRows, inStraightRows } from '../layout/paragraphs/straight-rows.ts';
 import { readSeenPage, type SeenPage, seenMatrix, seenRulings } from '../layout/seen-page.ts';
 import { withAccountMinus } from '../layout/signs/account-minus.ts';
-import { iconBullets, withDrawnBullets } from '../layout/signs/drawn-bullets.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';

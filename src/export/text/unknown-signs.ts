@@ -1,10 +1,10 @@
 /** Signs that only their own font can show. A text without them may say something else: "5 mg" for "more than 5 mg". */
 
 import type { Box } from '../../pdf/geometry/rect.ts';
+import { iconBullets } from '../../pdf/text/drawn-bullets.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { signBoxes } from '../../pdf/text/tick-signs.ts';
 import { itemSize } from '../layout/seen-page.ts';
-import { iconBullets } from '../layout/signs/drawn-bullets.ts';
 import { doBoxesTouch } from '../layout/signs/tick-boxes.ts';
 
 /** In text sizes; signs further from the text beside them are decoration. */

@@ -1,10 +1,10 @@
 /** Finds what is struck out on a page. Its words stay the same, and yet they no longer count. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
-import { readPaintedBoxes } from '../../export/layout/painted-boxes.ts';
 import { seenMatrix } from '../../export/layout/seen-page.ts';
 import { strikeOutComments } from '../../export/text/strike-out-comments.ts';
 import { type StruckWord, struckLines } from '../../export/text/struck-words.ts';
+import { readPaintedBoxes } from '../../pdf/content/painted-boxes.ts';
 import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 

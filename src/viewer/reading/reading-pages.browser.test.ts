@@ -1,3 +1,4 @@
+import { StandardFonts } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { makeXfaForm, xfaField, xfaItems, xfaWith } from '../../pdf/xfa/xfa-fixture.ts';
@@ -85,5 +86,27 @@ test('a dynamic form is read with its entries', async () => {
     'PLZ 01067',
     'Wohnung Eigentum',
     'Hund ☒',
+  ]);
+});
+
+test('printed web pages: the items of a list and bold titles don’t run into the text around them', async () => {
+  const bytes = await makePages([A5], async (pdf) => {
+    pdf.setProducer('Skia/PDF m156');
+    const [page, bold] = [pdf.getPage(0), await pdf.embedFont(StandardFonts.HelveticaBold)];
+    const write = (text: string, x: number, y: number) => page.drawText(text, { x, y, size: 10 });
+    page.drawText('Sprechzeiten', { x: 40, y: 550, size: 10, font: bold });
+    write('Das Amt hat am Montag geöffnet,', 40, 537);
+    write('bringe bitte mit:', 40, 524);
+    for (const [row, text] of ['Ausweis', 'Antrag'].entries()) {
+      page.drawCircle({ x: 47, y: 514 - 12 * row, size: 1.5 });
+      write(text, 55, 511 - 12 * row);
+    }
+  });
+  const { blocks } = await readFilledPage(await openRenderDocument(bytes), 1);
+  expect(blocks.map(({ kind, text }) => `${kind} ${text}`).slice(0, 4)).toEqual([
+    'paragraph Sprechzeiten',
+    'paragraph Das Amt hat am Montag geöffnet, bringe bitte mit:',
+    'item • Ausweis',
+    'item • Antrag',
   ]);
 });

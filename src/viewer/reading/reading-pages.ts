@@ -1,9 +1,11 @@
 /** What the text view shows: the blocks of every page, and the sizes of its type. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { type PageBlock, readPageBlocks } from '../../pdf/text/page-blocks.ts';
+import { type PageBlock, readPageLines } from '../../pdf/text/page-blocks.ts';
 import { withLoneMarksInLine, withRaisedNumbers } from '../../pdf/text/raised-marks.ts';
 import { withEntries } from './entries-on-page.ts';
+import { partTitles } from './part-titles.ts';
+import { withPrintedBullets } from './printed-lists.ts';
 
 export interface ReadingPage {
   blocks: PageBlock[];
@@ -34,11 +36,12 @@ export async function readFilledPage(proxy: PDFDocumentProxy, page: number): Pro
     return { blocks: await readXfaBlocks(proxy, page), isBare: false };
   }
   let isBare = false;
-  const blocks = await readPageBlocks(proxy, page, (items, own) => {
+  const { blocks } = await readPageLines(proxy, await proxy.getPage(page), async (items, own) => {
     isBare = !items.some(({ str }) => str.trim());
-    return withEntries(withRaisedNumbers(withLoneMarksInLine(items)), own, proxy);
+    const text = withRaisedNumbers(withLoneMarksInLine(items));
+    return withEntries(await withPrintedBullets(text, own, proxy), own, proxy);
   });
-  return { blocks, isBare };
+  return { blocks: partTitles(blocks), isBare };
 }
 
 const readPage = (proxy: PDFDocumentProxy, page: number): Promise<ReadingPage> =>

@@ -1,10 +1,10 @@
 /** Drawn bullets as text, so that they move with the items of their list. Icons stay in the picture of the page. */
 
 import type { Box } from '../../../pdf/geometry/rect.ts';
+import { findDrawnBullets } from '../../../pdf/text/drawn-bullets.ts';
 import type { Raster } from '../ink-sample.ts';
 import type { SampledItem } from '../inked-items.ts';
 import { itemSize } from '../seen-page.ts';
-import { findDrawnBullets } from './drawn-bullets.ts';
 
 /** In pixels. */
 interface PixelBox {

@@ -1,8 +1,9 @@
 /** Browsers and some Office programs draw the bullets of lists as small shapes, which no text tells of. */
 
-import type { Box } from '../../../pdf/geometry/rect.ts';
-import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
-import { itemSize } from '../seen-page.ts';
+import type { Box } from '../geometry/rect.ts';
+import type { PageTextItem } from './page-text-items.ts';
+
+const itemSize = ({ transform, height }: PageTextItem) => Math.hypot(transform[2], transform[3]) || height || 10;
 
 /** The places of bullets from fonts that don't tell their letters. A sign without its like above or below is an icon. */
 export function iconBullets(icons: readonly PageTextItem[]): Box[] {

@@ -1,8 +1,8 @@
 /** Where pictures and shapes stand on a page. */
 
 import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-dist';
-import { type Matrix, multiplyMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
-import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import { type Matrix, multiplyMatrix, transformPoint } from '../geometry/matrix.ts';
+import { type Box, boundingBox } from '../geometry/rect.ts';
 
 const PAINTS: ReadonlySet<number> = new Set([
   ...[OPS.fill, OPS.eoFill, OPS.fillStroke, OPS.eoFillStroke],
