@@ -73,9 +73,9 @@ async function flowsOn(
     const whole = runsText(richRunsOfLines(old));
     const { start, end, insert } = changedPart(line.text, text);
     const before = paragraph.slice(0, paragraph.indexOf(line)).reduce((sum, { text }) => sum + text.length + 1, 0);
-    const endInRuns = /^\s/.test(insert) ? offsetInRuns : wordEndInRuns;
-    const to = endInRuns(old, before + end);
-    const from = start === end ? to : offsetInRuns(old, before + start);
+    const first = start === end ? undefined : offsetInRuns(old, before + start);
+    const to = /^\s/.test(insert) ? offsetInRuns(old, before + end) : wordEndInRuns(old, before + end, first);
+    const from = first ?? to;
     await replaceParagraphText(doc, pageIndex, paragraph, whole.slice(0, from) + insert + whole.slice(to));
     return true;
   } catch (error) {

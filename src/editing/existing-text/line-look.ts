@@ -64,9 +64,9 @@ const ENDS_IN_WORD = /\p{L}{3}$/u;
 
 /**
  * The same for the end of a word. Raised marks of notes, as of a dish's allergens, stay where their word is replaced; the
- * "2" of "km2" goes with it.
+ * "2" of "km2" goes with it. So does what is replaced by itself, from the place `start` in the runs.
  */
-export function wordEndInRuns(paragraph: OldParagraph, offset: number): number {
+export function wordEndInRuns(paragraph: OldParagraph, offset: number, start = 0): number {
   const end = offsetInRuns(paragraph, offset);
   let text = '';
   let word = '';
@@ -76,5 +76,5 @@ export function wordEndInRuns(paragraph: OldParagraph, offset: number): number {
     const isInNotes = letter.look.script === 'super' || (letter.offset === undefined && isBlank(letter));
     if (!isInNotes) word = text;
   }
-  return ENDS_IN_WORD.test(word) ? word.length : end;
+  return ENDS_IN_WORD.test(word) && word.length > start ? word.length : end;
 }

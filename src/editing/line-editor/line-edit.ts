@@ -142,7 +142,7 @@ function firstSelection({ lines, select, selectAt }: LineEditTarget, paragraph: 
   const range = selectAt ?? (found < 0 ? undefined : [found, found + wanted.length]);
   if (!range) return undefined;
   const start = offsetInRuns(paragraph, range[0]);
-  const end = range[0] === range[1] ? start : wordEndInRuns(paragraph, range[1]);
+  const end = range[0] === range[1] ? start : wordEndInRuns(paragraph, range[1], start);
   // Half of a divided word means all of it.
   const isDivided = selectAt && [text[start - 1], text[end - 1]].includes(SOFT_HYPHEN);
   const [from, to] = ((isDivided && wordAround(text, start)) || [start, end]).map(
