@@ -6,9 +6,9 @@ import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import { loadedFont } from '../../pdf/text/loaded-fonts.ts';
-import type { Barriers } from '../../pdf/text/tables/rulings.ts';
+import type { Barriers, RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
-import { closeSeamsOrNone, rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
+import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
 import { drawnGrids, fromTop } from './drawn-grids.ts';
 import { isFontAvailable, measureTextWidth } from './fonts/device-fonts.ts';
 import { layoutFontOf } from './fonts/export-fonts.ts';
@@ -35,10 +35,14 @@ interface PageBorders {
   seams: Barriers;
 }
 
-async function bordersByPageNumber(doc: PDFDocument, { pageNumbers, signal }: ExportJob) {
+async function bordersByPageNumber(
+  doc: PDFDocument,
+  { pageNumbers, signal }: ExportJob,
+  seams: ReadonlyMap<number, RulingLine[]>,
+) {
   const borders = new Map<number, PageBorders>();
   for (const pageNumber of pageNumbers) {
-    const vertical = closeSeamsOrNone(doc, pageNumber);
+    const vertical = seams.get(pageNumber) ?? [];
     borders.set(pageNumber, { rulings: rulingsOrNone(doc, pageNumber), seams: { horizontal: [], vertical } });
     await breathe();
     signal?.throwIfAborted();
@@ -86,8 +90,8 @@ export async function readLayoutPages(
 ): Promise<LayoutPage[]> {
   const { bytes, password, pageNumbers, signal } = job;
   const doc = await loadPdf(bytes, password);
-  return withTextCopy(proxy, job, { doc, byColor: true }, async (withText) => {
-    const borders = await bordersByPageNumber(doc, job);
+  return withTextCopy(proxy, job, { doc, byColor: true }, async (withText, seams) => {
+    const borders = await bordersByPageNumber(doc, job, seams);
     await stripPageText(
       doc,
       pageNumbers.map((pageNumber) => doc.getPage(pageNumber - 1)),

@@ -4,9 +4,9 @@
  */
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
-import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
+import type { ContentOp } from '../../pdf/content/content-ops.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
-import { type ContentEdit, readPageContent, setContentStream, spliceContent } from '../../pdf/content/page-content.ts';
+import { type ContentEdit, setContentStream, spliceContent } from '../../pdf/content/page-content.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { readPageScene, type Setting } from '../../pdf/content/page-scene.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
@@ -83,16 +83,18 @@ function textObjects(ops: readonly ContentOp[]): (run: TextRun) => number {
 
 interface PartedPage {
   isChanged: boolean;
+  /** Where the texts of columns meet that stand hardly further apart than words. Only where whole texts keep their width. */
+  seams: RulingLine[];
   /** The table at its end. */
   last?: DrawnRow[];
 }
 
 function partCells(doc: PDFDocument, page: PDFPage, keepsLook: boolean, before?: DrawnRow[]): PartedPage {
-  const { settings } = readPageScene(parseContentOps(readPageContent(doc, page)));
+  const { content, ops, runs } = readPageRuns(doc, page);
+  const { settings } = readPageScene(ops);
   const isCell = ({ clip }: Setting) =>
     clip && (clip[2] - clip[0] < WIDEST_CELL * page.getWidth() || clip[3] - clip[1] < HIGHEST_ROW);
   const hasCells = [...settings.values()].some(isCell);
-  const { content, ops, runs } = readPageRuns(doc, page);
   const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
   const clipOf = ({ index }: TextRun) => settings.get(index)?.clip;
   const low = hasCells ? linesOfLowCells(level, clipOf) : [];
@@ -113,41 +115,44 @@ function partCells(doc: PDFDocument, page: PDFPage, keepsLook: boolean, before?:
     ] satisfies ContentEdit[];
   });
   const changed = new Set([...low, ...alone].map(({ run }) => run));
-  const seams = keepsLook ? seamsOfCloseColumns(rest, { objectOf: textObjects(ops) }) : [];
-  for (const { run } of seams) {
+  const found = keepsLook ? seamsOfCloseColumns(rest, { objectOf: textObjects(ops) }) : [];
+  const seams = found.map(({ border }) => border);
+  for (const { run } of found) {
     const { start } = ops[run.index];
     if (!changed.has(run)) edits.push({ start, end: start, text: ` ${NEW_TEXT} ` });
   }
-  if (edits.length === 0) return { isChanged: false, last };
+  if (edits.length === 0) return { isChanged: false, seams, last };
   setContentStream(page, doc.context.stream(spliceContent(content, edits)));
-  return { isChanged: true, last };
+  return { isChanged: true, seams, last };
 }
 
-/** True when something was changed. With `keepsLook`, whole texts stay as wide as they are. */
+interface PartedPages {
+  isChanged: boolean;
+  /** Of each page. */
+  seams: RulingLine[][];
+}
+
+/** With `keepsLook`, whole texts stay as wide as they are. */
 export async function partCutOffCells(
   doc: PDFDocument,
   pages: readonly PDFPage[],
   { signal, keepsLook = false }: { signal?: AbortSignal; keepsLook?: boolean } = {},
-) {
+): Promise<PartedPages> {
   let isChanged = false;
   let last: DrawnRow[] | undefined;
+  const seams: RulingLine[][] = [];
   for (const page of pages) {
+    let parted: PartedPage | undefined;
     try {
-      const parted = partCells(doc, page, keepsLook, last);
+      parted = partCells(doc, page, keepsLook, last);
       last = parted.last;
       if (parted.isChanged) isChanged = true;
     } catch (error) {
       console.warn(error);
     }
+    seams.push(parted?.seams ?? []);
     await breathe();
     signal?.throwIfAborted();
   }
-  return isChanged;
-}
-
-/** Where the texts of columns meet that stand hardly further apart than words. */
-export function closeColumnSeams(doc: PDFDocument, page: PDFPage): RulingLine[] {
-  const { ops, runs } = readPageRuns(doc, page);
-  const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
-  return seamsOfCloseColumns(level, { objectOf: textObjects(ops) }).map(({ border }) => border);
+  return { isChanged, seams };
 }

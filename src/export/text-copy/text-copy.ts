@@ -17,7 +17,7 @@ import { redRuns } from '../text/red-numbers.ts';
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
 import { nameCoveredPlaces } from './covered-places.ts';
-import { closeColumnSeams, partCutOffCells } from './cut-off-cells.ts';
+import { partCutOffCells } from './cut-off-cells.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
 import { moveStampsAside } from './stamps-aside.ts';
 import { moveTypedAside } from './typed-aside.ts';
@@ -31,15 +31,6 @@ export function rulingsOrNone(doc: PDFDocument, pageNumber: number, fields?: Rec
   }
 }
 
-export function closeSeamsOrNone(doc: PDFDocument, pageNumber: number): RulingLine[] {
-  try {
-    return closeColumnSeams(doc, doc.getPage(pageNumber - 1));
-  } catch (error) {
-    console.warn(error);
-    return [];
-  }
-}
-
 /** What a page draws in red, as spreadsheets show a minus; an export goes on without knowing it. */
 function redRunsOrNone(doc: PDFDocument, pageNumber: number): TextRun[] {
   try {
@@ -50,7 +41,10 @@ function redRunsOrNone(doc: PDFDocument, pageNumber: number): TextRun[] {
   }
 }
 
-type UseCopy<Result> = (proxy: PDFDocumentProxy) => Promise<Result>;
+/** Where the texts of close columns meet, by page number. */
+type SeamsByPage = ReadonlyMap<number, RulingLine[]>;
+
+type UseCopy<Result> = (proxy: PDFDocumentProxy, seams: SeamsByPage) => Promise<Result>;
 
 interface TextCopy {
   /** The job's bytes, loaded for this export alone. */
@@ -66,19 +60,28 @@ export async function withTextCopy<Result>(
   { doc, byColor }: TextCopy,
   use: UseCopy<Result>,
 ): Promise<Result> {
-  const pages = Array.from(new Set(pageNumbers), (pageNumber) => doc.getPage(pageNumber - 1));
+  const numbers = [...new Set(pageNumbers)];
+  const pages = numbers.map((pageNumber) => doc.getPage(pageNumber - 1));
   if (!byColor) await moveStampsAside(doc, proxy, pageNumbers);
-  const changes = [
+  const asShown = [
     !byColor && (await moveTypedAside(doc, proxy, pageNumbers)),
     // Nobody expects what the page doesn't show in a file made from it.
     removeHiddenLayers(doc) > 0,
     await drawAnnotationText(doc, pages, signal),
     await showSoftHyphens(doc),
-    await partCutOffCells(doc, pages, { signal, keepsLook: byColor }),
+  ];
+  const { isChanged, seams } = await partCutOffCells(doc, pages, { signal, keepsLook: byColor });
+  const changes = [
+    ...asShown,
+    isChanged,
     // With the look of the page, its picture shows them.
     byColor ? await partTextByColor(doc, pages, signal) : await nameCoveredPlaces(doc, pages, signal),
   ];
-  return changes.includes(true) ? withEngineDocument({ bytes: await savePdf(doc), xfa: false }, use) : use(proxy);
+  const withSeams = (copy: PDFDocumentProxy) =>
+    use(copy, new Map(numbers.map((number, index) => [number, seams[index]])));
+  return changes.includes(true)
+    ? withEngineDocument({ bytes: await savePdf(doc), xfa: false }, withSeams)
+    : withSeams(proxy);
 }
 
 /** The lines of a page that keep texts apart; undefined where they can't be read. */
