@@ -213,3 +213,13 @@ test.each([
     expect(rows[index]).toEqual([text, '1 Satz', `1.23${index},56`, `1.23${index},56`]);
   }
 });
+
+test('the second line of the last row belongs to it where the border of the table stands below that line', () => {
+  const lines: Line[] = [
+    [0, ['Kleinmaterial', 50], to(440, '2.669,97'), ['Anlage 4', 450]],
+    [14, ['Steckdose setzen einschl.', 50], to(440, '981,82'), ['Anlage 2', 450]],
+    [13.7, ['Zuleitung', 50]],
+  ];
+  const row = ['Steckdose setzen einschl. Zuleitung', '981,82', 'Anlage 2'];
+  expect(tablesOf(lines, [746, 718])).toEqual([[['Kleinmaterial', '2.669,97', 'Anlage 4'], row]]);
+});

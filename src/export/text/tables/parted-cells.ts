@@ -36,6 +36,13 @@ function restOf(before: FlowTable, table: FlowTable): number | undefined {
   return isPart && goesOn && last[0] !== '' && !isRepeated && !others.some(isLike) ? start : undefined;
 }
 
+const withoutRow = (table: FlowTable, at: number): FlowTable => ({
+  ...table,
+  rows: table.rows.toSpliced(at, 1),
+  headerRows: Math.min(table.headerRows, at),
+  merged: table.merged?.map((cell) => (cell.row > at ? { ...cell, row: cell.row - 1 } : cell)),
+});
+
 /** Between two rows at the foot of a page, in text sizes. */
 const LARGEST_ROW_DISTANCE = 3;
 
@@ -85,6 +92,21 @@ const withRowsAbove = (table: FlowTable, rows: string[][]): FlowTable => ({
   merged: table.merged?.map((cell) => ({ ...cell, row: cell.row + rows.length })),
 });
 
+/**
+ * The rest of a row that was read with the repeated names of the columns, as their second line: they show it by what they
+ * have more than on the page before. By column; `undefined` where there is none.
+ */
+function restInNames({ rows }: FlowTable, { rows: [names], headerRows }: FlowTable): string[] | undefined {
+  const [before, last] = [rows[0], rows[rows.length - 1]];
+  if (headerRows !== 1 || names.length !== before.length || rows.length < 2) return undefined;
+  const rest = names.map((text, column) => {
+    if (text === before[column]) return '';
+    const isLonger = before[column] !== '' && text.startsWith(`${before[column]} `) && isText(last[column]);
+    return isLonger ? text.slice(before[column].length + 1) : undefined;
+  });
+  return rest.every((text) => text !== undefined) && rest.some(Boolean) ? rest : undefined;
+}
+
 /** The pages with the rest of each such row on the page where it begins. */
 export function joinPartedCells(pages: readonly FlowPage[]): FlowPage[] {
   const joined = withStarts(pages);
@@ -93,17 +115,14 @@ export function joinPartedCells(pages: readonly FlowPage[]): FlowPage[] {
     const before = above.slice(-MOST_EDGE_ROWS - 1).findLast((part) => 'kind' in part);
     const table = below.slice(0, MOST_EDGE_ROWS + 1).find((part) => 'kind' in part);
     if (!before || !table) continue;
-    const start = restOf(before, table);
-    if (start === undefined) continue;
-    const rest = table.rows[start];
+    const inNames = restInNames(before, table);
+    const start = inNames ? undefined : restOf(before, table);
+    const rest = inNames ?? (start === undefined ? undefined : table.rows[start]);
+    if (!rest) continue;
     const last = before.rows[before.rows.length - 1].map((text, column) => joinBlockLines([text, rest[column]]));
     const whole = { ...before, rows: [...before.rows.slice(0, -1), last] };
-    const shorter: FlowTable = {
-      ...table,
-      rows: table.rows.toSpliced(start, 1),
-      headerRows: Math.min(table.headerRows, start),
-      merged: table.merged?.map((cell) => (cell.row > start ? { ...cell, row: cell.row - 1 } : cell)),
-    };
+    const shorter =
+      start === undefined ? { ...table, rows: [before.rows[0], ...table.rows.slice(1)] } : withoutRow(table, start);
     joined[index - 1] = joined[index - 1].map((stretch) => stretch.map((part) => (part === before ? whole : part)));
     joined[index] = joined[index].map((stretch) =>
       stretch.flatMap((part) => (part === table ? (shorter.rows.length > 0 ? shorter : []) : part)),

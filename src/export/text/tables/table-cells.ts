@@ -15,6 +15,7 @@ import { type Header, readHeader } from './header/read-header.ts';
 import { centredBands, partAtBands } from './rows/centred-bands.ts';
 import { datedRows } from './rows/dated-rows.ts';
 import { pairedRows } from './rows/paired-rows.ts';
+import { partRestOfRow } from './rows/rest-of-row.ts';
 import { columnOfBreak } from './rows/row-breaks.ts';
 import { liftGroupNames, mergeGroups } from './rows/row-groups.ts';
 import { spacedRows } from './rows/spaced-rows.ts';
@@ -102,14 +103,17 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
       : readHeader(top, rest, columns, rulings, table.blank));
   const named = liftGroupNames(rest, columns);
   const centred = centredBands(named.lines, columns);
-  const groups = (
+  const read = (
     datedRows(named.lines, columns, table.blank) ??
     textRows(named.lines, columns) ??
     spacedRows(named.lines, columns, rulings) ??
     pairedRows(named.lines, columns, rulings) ??
     groupLines(named.lines, columns, rulings)
   ).flatMap((group) => partAtBands(group, centred));
+  const groups = partRestOfRow(read, columns);
+  const hasRest = groups.length > read.length;
   const bands = groups.map((group, index) => {
+    if (hasRest && index === 0) return false;
     const [line, above, below] = [group[0], groups[index - 1]?.at(-1), groups[index + 1]?.[0]];
     const isBetween = isAmongNumbers(line, below, columns) && (!above || isAmongNumbers(line, above, columns));
     return group.length === 1 && (centred.has(line) || isBand(line, above, columns) || isBetween);

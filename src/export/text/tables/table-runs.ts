@@ -405,11 +405,19 @@ function findInText(parts: readonly FlowPart[], blank: number, rulings?: Barrier
 
 const NEARER_THAN_ROWS = 0.9;
 
+/** Texts of cells that go on behind their dot. */
+const ABBREVIATION =
+  /\s(?:einschl|inkl|incl|zzgl|abzgl|bzw|ca|evtl|ggf|mind|max|vgl|versch|z\. ?B|u\. ?a|Dr|Prof|Nr|St)\.$/;
+
 const FEWEST_BELOW_EVERY = 2;
 const FEWEST_NUMBERED_ROWS = 3;
 
 /** The lines below a table with which a text of its last row goes on. */
-function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Found): number {
+function countContinued(
+  lone: readonly FlowRow[],
+  { rows, blank, columns }: Found,
+  rulings: Barriers | undefined,
+): number {
   const isFull = ({ pieces }: FlowRow) => pieces.length > 1;
   const nearest = Math.min(
     ...rows.slice(1).flatMap((row, index) => (isFull(row) && isFull(rows[index]) ? distance(rows[index], row) : [])),
@@ -424,6 +432,12 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
   const isBelowEvery = (above: FlowRow, line: FlowRow) =>
     numbered > FEWEST_BELOW_EVERY && countLike(above, line) === numbered - 1;
   // As the second number of an account does below the other rows.
+  const extent: Column = [columns[0][0], columns[columns.length - 1][1]];
+  const isParted = (upper: number, lower: number) => isDivided(upper, lower, extent, rulings);
+  const areAllParted = rows.slice(1).every((row, index) => isParted(rows[index].baseline, row.baseline));
+  // The line below the last row stands below this one.
+  const isAboveBorder = (above: FlowRow, { baseline, size }: FlowRow) =>
+    areAllParted && !isParted(above.baseline, baseline) && isParted(baseline, baseline - WIDEST_PITCH * size);
   const isUsual = (above: FlowRow, line: FlowRow) => isNumeric(line.pieces[0].text) && countLike(above, line) > 1;
   const isNamedAlike = ({ pieces: [{ text, left }] }: FlowRow) =>
     rows.filter(({ pieces: [name] }) => Math.abs(name.left - left) < 1 && areNumberedAlike(name.text, text)).length >=
@@ -453,12 +467,27 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     // So does what has no room beside the text above, as other single lines of the table.
     const [own] = rowAtoms(line, blank);
     const isCut = countLike(above, line) > 0 && hadNoRoom(upper, own, columns[first]) && !/[.:;]$/.test(upper.text);
+    // Without other single lines, the last row alone shows it: its text had no room and its next line is near.
+    const isNearCut =
+      distance(above, line) < NEARER_THAN_ROWS * nearest &&
+      upper.bold === own.bold &&
+      /\p{L}.* /u.test(upper.text) &&
+      hadNoRoom(upper, own, columns[first]) &&
+      (!/[.:;]$/.test(upper.text) || ABBREVIATION.test(upper.text));
     // The end of a sentence can be a number, as in "sections 6–24".
     const endsText =
       /\p{L}.* /u.test(upper.text) && Math.abs(upper.left - piece.left) < 1 && hadNoRoom(upper, own, columns[first]);
     return (
       !(isAligned || isHanging) ||
-      !(first > 0 || isWithinSentence || isNearer || isCut || isBelowEvery(above, line)) ||
+      !(
+        first > 0 ||
+        isWithinSentence ||
+        isNearer ||
+        isCut ||
+        isNearCut ||
+        isBelowEvery(above, line) ||
+        isAboveBorder(above, line)
+      ) ||
       (isNumber(piece) && !endsText)
     );
   });
@@ -514,7 +543,7 @@ function findInRows(rows: readonly FlowRow[], blank: number, rulings: Barriers |
       table = own;
       break;
     }
-    if (table && notes.length === 0) table.rows.push(...lone.splice(0, countContinued(lone, table)));
+    if (table && notes.length === 0) table.rows.push(...lone.splice(0, countContinued(lone, table, rulings)));
     if (table) found.push(table);
     else found.push(...plainRows(run));
     found.push(...plainRows([...notes, ...lone]));

@@ -108,7 +108,7 @@ interface Pitch {
 }
 
 /** Nothing goes on with it. */
-const TOTAL = /^(?:(?:Zwischen|Gesamt)?summe|Gesamt|Saldo|Übertrag|(?:sub)?total)\b/i;
+export const TOTAL = /^(?:(?:Zwischen|Gesamt)?summe|Gesamt|Saldo|Übertrag|(?:sub)?total)\b/i;
 const LARGEST_SHARE_OF_NAMES = 0.25;
 const FEWEST_CONTINUED = 2;
 
