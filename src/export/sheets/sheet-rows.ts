@@ -5,6 +5,7 @@ import type { FlowTable, MergedCell } from '../text/flow-text.ts';
 import { isNumeric } from '../text/tables/cells/numeric-text.ts';
 import { rowAtoms, usualBlank } from '../text/tables/cells/row-atoms.ts';
 import { filledIn } from '../text/tables/parted-cells.ts';
+import { TOTAL } from '../text/tables/rows/table-rows.ts';
 import { isStatement } from './parse-table.ts';
 import { partDates } from './part-dates.ts';
 import { partSides } from './part-sides.ts';
@@ -56,11 +57,22 @@ function rowOfTable(
   }
 }
 
+/** Totals that stand alone on their page, below the columns of the table on the page before. */
+function totalsBelow(page: readonly FlowPart[], above: readonly FlowPart[]): [FlowTable, string[][]] | undefined {
+  const firstTable = (parts: readonly FlowPart[]) =>
+    parts.slice(0, MOST_EDGE_ROWS + 1).find((part): part is FlowTable => !isRow(part));
+  const [totals, before] = [page, above].map(firstTable);
+  if (!totals || !before || before.rows[0].length < 3 || !totals.rows.some(([name]) => TOTAL.test(name)))
+    return undefined;
+  const rows = totals.rows.map((cells) => totalCells(cells, before));
+  return rows.every((cells) => cells !== undefined) ? [totals, rows] : undefined;
+}
+
 const asManyCells = (texts: string[], { rows }: FlowTable) => (texts.length === rows[0].length ? texts : undefined);
 
-/** A single row that the end of a page parted from its table is one of a table too. */
+/** A single row that the end of a page parted from its table is one of a table too, and totals stand below its columns. */
 export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
-  const parted = new Map<FlowPart, string[]>();
+  const parted = new Map<FlowPart, string[][]>();
   for (const [index, page] of pages.entries()) {
     const above = pages[index - 1]?.flat().toReversed();
     if (!above) continue;
@@ -69,11 +81,13 @@ export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
       rowOfTable(below, above, asManyCells) ?? rowOfTable(below, above, totalCells),
       rowOfTable(above, below, asManyCells),
     ];
-    for (const row of found) if (row) parted.set(...row);
+    for (const row of found) if (row) parted.set(row[0], [row[1]]);
+    const totals = totalsBelow(below, above);
+    if (totals) parted.set(...totals);
   }
   const asTable = (part: FlowPart): FlowPart => {
-    const cells = parted.get(part);
-    return cells ? { kind: 'table', rows: [cells], headerRows: 0 } : part;
+    const rows = parted.get(part);
+    return rows ? { kind: 'table', rows, headerRows: 0 } : part;
   };
   return pages.map((page) => page.map((stretch) => stretch.map(asTable)));
 }

@@ -511,6 +511,16 @@ test.each<[string, string[][], string[], string[][]]>([
   expect(sheetRows(joinPartedRows(pages)[1], 'tables').rows).toEqual(expected);
 });
 
+test('several totals alone on the next page stand below those of their table', () => {
+  const table = (...rows: string[][]): FlowPage => [[{ kind: 'table', rows, headerRows: 0 }]];
+  const items = table(['1', 'Estrich', '9,50'], ['', 'Summe netto', '9,50']);
+  const [, totals] = joinPartedRows([items, table(['zzgl. 19 % MwSt.', '1,81 €'], ['Gesamtsumme', '11,31 €'])]);
+  expect(sheetRows(totals, 'tables').rows).toEqual([
+    ['', 'zzgl. 19 % MwSt.', '1,81 €'],
+    ['', 'Gesamtsumme', '11,31 €'],
+  ]);
+});
+
 const OIL: FlowTable = { kind: 'table', rows: [['Öl', '5']], headerRows: 0 };
 
 test.each<[string, FlowPage[number], boolean]>([
