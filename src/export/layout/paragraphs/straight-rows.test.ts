@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { oppositeTurn, turnItem } from '../../../pdf/text/page-turn.ts';
 import { inStraightRows } from './straight-rows.ts';
 
 const CLIMB = 0.02;
@@ -21,6 +22,12 @@ test('the cells of a sheet that was scanned askew stand in rows; drawn text stay
     new Set(['700.000', '682.000', '664.000', '646.000', '628.000']),
   );
   expect(baselines(inStraightRows(cashBook(false))).size).toBe(20);
+});
+
+test.each([90, 180, 270] as const)('so do those of a sheet that also lay turned by %s degrees', (turn) => {
+  const turned = cashBook(true).map((item) => turnItem(item, turn));
+  const upright = inStraightRows(turned).map((item) => turnItem(item, oppositeTurn(turn)));
+  expect(baselines(upright).size).toBe(5);
 });
 
 test('the climb within a line is measured between its words, as the letters of one stand level', () => {

@@ -4,6 +4,7 @@
  */
 
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { oppositeTurn, type PageTurn, turnItem } from '../../../pdf/text/page-turn.ts';
 
 /** As recognition turns it; steeper text is meant to climb. */
 const STEEPEST = Math.tan((10 * Math.PI) / 180);
@@ -53,10 +54,21 @@ export function climbOfRows(items: readonly PageTextItem[]): number {
   return steps.length < FEWEST_STEPS || Math.abs(climb) < FLATTEST || Math.abs(climb) > STEEPEST ? 0 : climb;
 }
 
-export function inStraightRows<Item extends PageTextItem>(items: Item[], climb = climbOfRows(items)): Item[] {
-  if (climb === 0) return items;
-  return items.map((item) => {
+const straightened = <Item extends PageTextItem>(items: readonly Item[], climb: number): Item[] =>
+  items.map((item) => {
     const [a, b, c, d, x, y] = item.transform;
     return { ...item, transform: [a, b, c, d, x, y - climb * x] };
   });
+
+export function inStraightRows<Item extends PageTextItem>(items: Item[], climb = climbOfRows(items)): Item[] {
+  if (climb !== 0) return straightened(items, climb);
+  if (!items.some((item) => isHidden(item) && !isLevel(item))) return items;
+  // The sheet lay on its head or side, and askew as well.
+  const turned = (all: readonly Item[], turn: PageTurn) => all.map((item) => turnItem(item, turn) as Item);
+  for (const turn of [90, 180, 270] as const) {
+    const upright = turned(items, turn);
+    const climbOfTurned = climbOfRows(upright);
+    if (climbOfTurned !== 0) return turned(straightened(upright, climbOfTurned), oppositeTurn(turn));
+  }
+  return items;
 }
