@@ -29,6 +29,7 @@ import { turnOfSheet } from './picture/lying-sheet.ts';
 import { deepenPaleInk, findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
 import { enlargementForWords } from './picture/print-size.ts';
+import { clearShownThrough } from './picture/shown-through.ts';
 import { soften } from './picture/soften.ts';
 import { clearStampedText } from './picture/stamped-text.ts';
 import { addAccents } from './words/accents.ts';
@@ -110,22 +111,29 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   return { lines, seen: [letters, lightLetters], single };
 }
 
+const straightened = ({ pixels: { data, width, height } }: DrawnSheet) =>
+  straighten(new ImageData(data, width, height), READABLE_SLANT);
+
 /** The picture as it is read, and what it is made from. */
-function preparePicture(drawn: DrawnSheet) {
+function preparePicture(drawn: DrawnSheet, straight = straightened(drawn)) {
   // Of the sheet, in whose points all lengths are.
   const scale = drawn.scale / drawn.enlarged;
-  const { data, width, height } = drawn.pixels;
-  const straight = straighten(new ImageData(data, width, height), READABLE_SLANT);
   const gray = toReadableGray(straight.pixels);
   const stamped = clearStampedText(straight.pixels, gray, scale);
-  const { image: deepened, found } = deepenPaleInk(stamped.image, scale);
-  return { drawn, scale, straight, gray, stamped, image: invertDarkAreas(deepened), found };
+  const { image: deepened, found, ground } = deepenPaleInk(stamped.image, scale);
+  return { drawn, scale, straight, gray, stamped, image: invertDarkAreas(deepened), found, ground };
 }
 
 type PreparedSheet = ReturnType<typeof preparePicture>;
 
-async function readPrepared(worker: OcrWorker, prepared: PreparedSheet): Promise<SheetReading> {
-  const { drawn, scale, straight, gray, stamped, image } = prepared;
+async function withoutBack(worker: OcrWorker, prepared: PreparedSheet): Promise<PreparedSheet> {
+  const { drawn, scale, straight, stamped, ground, found } = prepared;
+  const seen = { image: stamped.image, ground, letters: found.letters };
+  return (await clearShownThrough(worker, straight.pixels, seen, scale)) ? preparePicture(drawn, straight) : prepared;
+}
+
+async function readPrepared(worker: OcrWorker, sheet: PreparedSheet): Promise<SheetReading> {
+  const { drawn, scale, straight, gray, stamped, image } = await withoutBack(worker, sheet);
   const { enlarged } = drawn;
   const turn = pageTurn(drawn.rotation);
   const toPoints = invertMatrix(drawn.transform);

@@ -72,6 +72,13 @@ test('a page that lay askew is read whole, and its words lie where they are seen
   expect(Math.hypot(words[0].x0 - x, 500 - words[0].baseline - y)).toBeLessThan(3);
 });
 
+test('print on the back that shines through a thin sheet is no text of the sheet', async () => {
+  const behind = ['Urkunde über 7.350 Anteile', 'ausgestellt am 13.09.2025', 'Sabine Ludemann, Vorsitz'];
+  const [{ words, isPartlyIllegible }] = await recognizer.recognize(await scannedPdf([{ lines, behind }]));
+  expect(words.map(({ text }) => text).join(' ')).toBe(lines.join(' '));
+  expect(isPartlyIllegible).toBe(false);
+});
+
 test.each([0.25, 4])(
   'a sheet whose page is %s times as large is read whole, and its words lie where they are seen',
   async (factor) => {

@@ -8,12 +8,16 @@ import { encodeCanvas } from '../pdf/raster/page-canvas.ts';
 /** In points, as the page is seen. The first line's baseline begins at `left`, `top` from the upper left corner. */
 export const SCAN = { width: 400, height: 200, left: 40, top: 60, size: 18 };
 
+const SHINING_THROUGH = '#d2d2d2';
+
 interface ScanPage {
   lines: string[];
   ink?: string;
   paper?: string;
   /** Further lines below, in another colour. */
   more?: { lines: string[]; ink: string };
+  /** Printed on the back of the thin sheet, from where it shines through below the other lines. */
+  behind?: string[];
   /** The picture is stored turned back by as much, so that the page shows it upright. */
   rotate?: 0 | 90 | 180 | 270;
   /** Degrees by which the sheet lay askew, clockwise around its middle. */
@@ -66,7 +70,18 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
   const doc = await createPdf();
   typeface ??= loadTypeface();
   const family = await typeface;
-  for (const { lines, ink = 'black', paper = 'white', more, rotate = 0, slant = 0, column, box, isShaded } of pages) {
+  for (const {
+    lines,
+    ink = 'black',
+    paper = 'white',
+    more,
+    behind = [],
+    rotate = 0,
+    slant = 0,
+    column,
+    box,
+    isShaded,
+  } of pages) {
     const [across, down] = rotate % 180 ? [height, width] : [width, height];
     const canvas = Object.assign(document.createElement('canvas'), { width: across * 3, height: down * 3 });
     const context = canvas.getContext('2d')!;
@@ -92,6 +107,11 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
         context.strokeRect(left + place * column! - size / 3, baseline - size * 1.1, column!, size * 1.5);
       }
     }
+    context.fillStyle = SHINING_THROUGH;
+    context.translate(width, 0);
+    context.scale(-1, 1);
+    for (const [index, line] of behind.entries())
+      context.fillText(line, left, top + (lines.length + index) * size * 1.5);
     if (isShaded) shade(context);
     const page = doc.addPage([across, down]);
     page.setRotation(degrees(rotate));

@@ -1,6 +1,6 @@
 /** Pale letters, such as the grey foot of a letter, made as dark as others: the engine takes them for stains. */
 
-import { darkestAround, groundOf } from '../../forms/detection/scans/scan-ground.ts';
+import { darkestAround, type Ground, groundOf } from '../../forms/detection/scans/scan-ground.ts';
 import { findPieces, type InkPiece, inkOf } from '../../forms/detection/scans/scan-ink.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import { paperNoise } from './paper-noise.ts';
@@ -55,8 +55,11 @@ export function findLetters(
   return lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT, noise)), scale);
 }
 
-/** Also gives the letters. `scale` is pixels per point. */
-export function deepenPaleInk(image: GrayImage, scale: number): { image: GrayImage; found: FoundLetters } {
+/** Also gives the letters, and the paper that they stand on. `scale` is pixels per point. */
+export function deepenPaleInk(
+  image: GrayImage,
+  scale: number,
+): { image: GrayImage; found: FoundLetters; ground: Ground } {
   const { data, width, height } = image;
   const [ground, darkest] = [groundOf(image, scale), darkestAround(image, scale, REACH)];
   const noise = paperNoise(image, ground);
@@ -75,5 +78,5 @@ export function deepenPaleInk(image: GrayImage, scale: number): { image: GrayIma
       }
     }
   }
-  return { image: { data: result, width, height }, found };
+  return { image: { data: result, width, height }, found, ground };
 }
