@@ -13,6 +13,7 @@ import { offerCutFigures } from './figures/cut-figures.ts';
 import { offerDisputedFigures } from './figures/disputed-figures.ts';
 import { checkFigures } from './figures/figures.ts';
 import { offerImpossibleFigures } from './figures/impossible-figures.ts';
+import { checkInsuranceNumbers } from './figures/insurance-numbers.ts';
 import { readLitres } from './figures/litres.ts';
 import { addLostDots } from './figures/lost-dots.ts';
 import { addLostMinus } from './figures/lost-minus.ts';
@@ -107,6 +108,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   offerImpossibleFigures(lines);
   offerBrokenIbans(lines);
   checkVatNumbers(lines);
+  checkInsuranceNumbers(lines);
   checkSums(lines);
   return { lines, seen: [letters, lightLetters], single };
 }
