@@ -167,6 +167,14 @@ test('a wide table gets smaller before it breaks an amount', async () => {
   expect((await textOf(pages[0])).match(/5 396,54 €/g)).toHaveLength(12);
 });
 
+test.each([
+  [78, 1],
+  [3 * 70, 3],
+])('%i underscores in a worksheet are %i lines to write on, without a stub behind them', async (count, lines) => {
+  const { pages } = await open('docx', docx({ body: p(t('_'.repeat(count))) }));
+  expect((await textOf(pages[0])).match(/_+/g)).toHaveLength(lines);
+});
+
 test('a long table shrinks onto its slide', async () => {
   const row = (_: unknown, at: number) =>
     `<a:tr><a:tc><a:txBody><a:p><a:r><a:t>Zeile${at}</a:t></a:r></a:p></a:txBody></a:tc></a:tr>`;

@@ -72,6 +72,13 @@ const SHAPABLE = /[\s\S]{1,60}/gu;
 const MARK = /\p{M}/u;
 const IDEOGRAPHIC = /^[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]|^[\ud840-\ud87f]/;
 
+/** Of the width of the text. */
+const LONGEST_STUB = 0.25;
+
+/** What a line to write on is too long by, as its file has narrower underscores. It would be one more line to fill in. */
+const isStub = (head: LayoutToken | undefined, tail: LayoutToken | null, maxWidth: number) =>
+  !!head && !!tail && /_$/.test(head.text) && /^_+$/.test(tail.text) && tail.width < LONGEST_STUB * maxWidth;
+
 export class Typesetter {
   readonly doc: PDFDocument;
   readonly regular: Typeface;
@@ -237,7 +244,9 @@ export class Typesetter {
         }
         if (token.run.tabStops) token = this.tabbed(tokens, at, used, maxWidth);
         while (token && used + token.width > maxWidth + TOLERANCE) {
-          const [head, rest] = this.cut(token, maxWidth - used, size, current.length === 0);
+          const [head, tail] = this.cut(token, maxWidth - used, size, current.length === 0);
+          const isLast: boolean = at === tokens.length - 1 || token.after === 'end';
+          const rest: LayoutToken | null = isLast && isStub(head ?? current.at(-1), tail, maxWidth) ? null : tail;
           if (head) current.push(head);
           if (head && !rest) used += head.width + head.space;
           else endLine();
