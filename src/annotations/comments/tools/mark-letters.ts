@@ -1,7 +1,7 @@
 /**
  * The engine's marker colours where the selectable text stands, which is set in a stand-in font: beside the page's own
- * letters by some points. Here it gets the place of those. They are measured while one selects; what is released before
- * that stays selected, and is written into the document as all other marks are.
+ * letters by some points. Here it gets the place of those. They are measured while one selects. Where that takes longer, as
+ * on scans, whose picture is unpacked for it, nobody waits for some points.
  */
 
 import { AnnotationEditorUIManager } from 'pdfjs-dist';
@@ -16,7 +16,7 @@ import { pointsOf } from '../../appearances/annotation-entries.ts';
 import { closeGaps } from './close-gaps.ts';
 
 const { prototype } = AnnotationEditorUIManager;
-const { getSelectionBoxes, highlightSelection } = prototype;
+const { getSelectionBoxes } = prototype;
 
 /** Points. */
 const STRAIGHT = 0.01;
@@ -38,9 +38,6 @@ function boxesOnLetters(layer: Element) {
   });
 }
 
-/** Whether the mouse has just been released, which hands what is still selected to `useSelectionAction`. */
-let isReleased = false;
-
 /** For as long as the marker is in hand. */
 export function measureWhileMarking(documentId: string, signal: AbortSignal): void {
   const entry = getViewer(documentId);
@@ -51,16 +48,9 @@ export function measureWhileMarking(documentId: string, signal: AbortSignal): vo
   const options = { signal, capture: true };
   entry.container.addEventListener('pointerdown', begin, options);
   window.addEventListener('keydown', beginAtCaret, options);
-  window.addEventListener('pointerup', () => (isReleased = true), options);
-  window.addEventListener('mouseup', () => (isReleased = false), options);
 }
 
 export function markLetters(): void {
-  prototype.highlightSelection = function (this: AnnotationEditorUIManager, ...how) {
-    const layer = getSelection()?.anchorNode?.parentElement?.closest('.textLayer');
-    const isLate = layer && measuredLetters(layer) === null;
-    if (!isLate || !isReleased) highlightSelection.apply(this, how);
-  };
   prototype.getSelectionBoxes = function (this: AnnotationEditorUIManager, textLayer) {
     const boxes = getSelectionBoxes.call(this, textLayer);
     return boxes && (boxesOnLetters(textLayer as Element) ?? closeGaps(boxes));
