@@ -601,3 +601,11 @@ test.each([
   const [, ...cells] = parseTable([[name], ...texts.map((text) => [text])], parseCellValue).flat();
   expect(cells).toEqual(values.map((value) => (typeof value === 'object' && mark ? { ...value, mark } : value)));
 });
+
+test('what recognition takes for a percentage among doses stays as it is read', () => {
+  const valuesOf = (rows: string[][]) => parseTable(rows, parseCellValue).at(-1);
+  const row = ['Ramipril', '1%', '2'];
+  expect(valuesOf([['Wirkstoff', 'morgens', 'abends'], row])).toEqual(['Ramipril', '1%', number(2, 'integer')]);
+  expect(valuesOf([['Metformin', '1½', '1'], row])?.[1]).toBe('1%');
+  expect(valuesOf([['Konto', 'Zins', 'Jahre'], row])?.[1]).toEqual(number(0.01, 'percent', 0));
+});
