@@ -11,6 +11,7 @@ import { mendCodes } from './figures/codes.ts';
 import { hasCoveredCells } from './figures/covered-cells.ts';
 import { offerCutFigures } from './figures/cut-figures.ts';
 import { offerDisputedFigures } from './figures/disputed-figures.ts';
+import { mendDoses } from './figures/doses.ts';
 import { checkFigures } from './figures/figures.ts';
 import { offerImpossibleFigures } from './figures/impossible-figures.ts';
 import { checkInsuranceNumbers } from './figures/insurance-numbers.ts';
@@ -102,6 +103,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   mendSectionSigns(image, read);
   mendByContext(read);
   const lines = withoutRulings(image, read);
+  mendDoses(image, lines, [...letters, ...single]);
   addLostMinus(image, lines);
   await readUnsurePrint(worker, image, lines, letters);
   for (const line of boxed) insertLine(lines, line);

@@ -1,5 +1,6 @@
 /** The cells of a whole table, whose columns, names and totals say how each of them is to be read. */
 
+import { nameDoseTimes } from '../text/tables/header/dose-times.ts';
 import {
   type CellValue,
   MINUS_AND_EURO,
@@ -215,13 +216,8 @@ function holdsPairs(column: readonly string[], table: readonly string[]): boolea
   );
 }
 
-/** The names of columns that say how much of a medicine is taken when. */
-const DOSE_TIME = /^(?:morgens?|früh|mittags?|abends?|(?:zur )?nachts?)$/i;
-const FRACTION = /^\d* ?[½¼¾]$/;
-
 /** In a list of medicines recognition takes "1½" for "1%", which isn't a hundredth of a tablet. */
-const holdsDoses = (rows: readonly (readonly string[])[]) =>
-  rows.some((row) => row.filter((text) => DOSE_TIME.test(text.trim())).length > 1);
+const [FRACTION, LIKE_FRACTION] = [/^\d* ?[½¼¾]$/, /^\d?%$/];
 
 /** An amount with a letter behind it, as in "12,50 A". */
 const LETTERED = /^(.*\d[.,]\d\d(?: ?(?:€|EUR))?) (\p{Lu})$/u;
@@ -325,7 +321,7 @@ export function parseTable(
   const hasMinus = Array.from({ length: width }, (_, column) =>
     rows.some((row) => MINUS_AND_BLANKS.test(plainBlanks(row[column] ?? '').trim())),
   );
-  const isOfDoses = holdsDoses(rows);
+  const isOfDoses = rows.some(nameDoseTimes);
   const hasFractions = Array.from({ length: width }, (_, column) =>
     rows.some((row) => FRACTION.test(row[column]?.trim() ?? '')),
   );
@@ -347,7 +343,7 @@ export function parseTable(
       if (amount) return amount;
       const text = rows[index][column].trim();
       if ((isCode[column] && DIGITS.test(text)) || (ofTimes.has(column) && TIME.test(text))) return text;
-      if ((isOfDoses || hasFractions[column]) && text.endsWith('%')) return text;
+      if (isOfDoses ? text.endsWith('%') : hasFractions[column] && LIKE_FRACTION.test(text)) return text;
       if (hasPairs[column] && TWO_WHOLES.test(plainBlanks(text))) return text;
       if (index > 0 && NUMBERED.test(rows[0][column] ?? '') && PARTED_DIGITS.test(plainBlanks(text))) return text;
       // It names its row, and nobody counts with it.

@@ -33,6 +33,15 @@ test.each([
     'Text | Miete | Stk 4,50 | Porto | m² 12,00 | Strom | Pkg 3,20',
   ],
   [
+    'doses with free cells',
+    [
+      ['Wirkstoff', 'Ramipril', 'Insulin'],
+      ['morgens', '½', '12 E'],
+      ['abends', '', 'nach Plan'],
+    ],
+    'Wirkstoff | morgens | abends | Ramipril | ½ | Insulin | 12 E | nach Plan',
+  ],
+  [
     'two columns of text',
     [NAMES, ['Die Miete', 'beträgt 12,50', 'und das', 'Porto 3,00']],
     'Text | Miete | Porto | Strom | Die Miete | beträgt 12,50 | und das | Porto 3,00',

@@ -4,6 +4,7 @@
  */
 
 import { groupBy } from '../../formats/group-by.ts';
+import { namesOfTimes } from '../figures/doses.ts';
 import { isBeside } from './letter-rows.ts';
 import type { RecognizedLine } from './words.ts';
 
@@ -20,6 +21,13 @@ function isFigure({ words }: RecognizedLine): boolean {
   return (isAlone || texts.some((text) => WITH_MARK.test(text))) && !texts.some((text) => WORD.test(text));
 }
 
+/** From the names of their columns on, a list of medicines is a table to its last column, whatever is free in it. */
+function findDoses(lines: readonly RecognizedLine[]): (block: readonly RecognizedLine[]) => boolean {
+  const names = namesOfTimes(lines.flatMap(({ words }) => words));
+  const [left, top] = [Math.min(...names.map(({ x0 }) => x0)), Math.min(...names.map(({ y0 }) => y0))];
+  return (block) => block.every(({ bbox: { x0, y0, y1 } }) => x0 > left - (y1 - y0) && y1 > top);
+}
+
 const isMostly = (some: readonly unknown[], all: readonly unknown[]) => some.length >= LEAST_SHARE * all.length;
 
 /** Gives the same lines in the order in which they are read. */
@@ -32,9 +40,10 @@ export function inRowsOfTable(lines: readonly RecognizedLine[]): RecognizedLine[
       .sort((one, other) => gapTo(one) - gapTo(other))[0];
   const leftOf = (block: readonly RecognizedLine[]) => Math.min(...block.map(({ bbox }) => bbox.x0));
   const blocks = [...groupBy(lines, ({ block }) => block).values()];
+  const isOfDoses = findDoses(lines);
   for (const block of blocks.sort((one, other) => leftOf(one) - leftOf(other))) {
     const figures = block.filter(isFigure);
-    if (figures.length < FEWEST_FIGURES || !isMostly(figures, block)) continue;
+    if (!isOfDoses(block) && (figures.length < FEWEST_FIGURES || !isMostly(figures, block))) continue;
     const onLeft = block.map((line) => nearest(line, (other) => gapBefore(line, other)));
     const onRight = block.map((line) => nearest(line, (other) => gapBefore(other, line)));
     const isBehind = isMostly(onLeft.filter(Boolean), block);

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { mendByContext } from './told-by-context.ts';
 
 test.each([
-  ['Ramipril 5 mg 2 % il I Stück', 'Ramipril 5 mg 2 ½ 1 1 Stück'],
   ['morgens %-0-%', 'morgens ½-0-½'],
   ['Az. 7 0 112/25 und 5 0 3/4', 'Az. 7 O 112/25 und 5 0 3/4'],
   ['CRP 3 mg/1, Diesel 1,759 €/I und 1/1', 'CRP 3 mg/l, Diesel 1,759 €/l und 1/1'],

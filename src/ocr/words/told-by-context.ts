@@ -1,6 +1,6 @@
 /**
  * Signs that the engine doesn't know, or takes for others that look alike, where what stands around them tells which they
- * are: "½" tablet becomes "%", "Ø 8 mm" becomes "@ 8 mm", the diagnosis "I10.90" a number, and the second line of an e-mail
+ * are: "Ø 8 mm" becomes "@ 8 mm", the diagnosis "I10.90" a number, and the second line of an e-mail
  * address begins with a bracket. "12,– €" loses its dash. In some typefaces "§ 5 Abs. 2" becomes "$ 5 Abs. 2".
  */
 
@@ -23,20 +23,8 @@ const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?:
   { word: /(?<!\d)%(?=-[\d½%]+-)|(?<=-[\d½%]+-)%/g, instead: '½' },
 ];
 
-/** How much is taken in the morning, at noon, in the evening and at night, in a column each. */
-const DOSES = 4;
-const DOSE = /^(?:\d|[½%]|[Iil|]{1,2})$/;
-
 function mend(word: Reading, text: string): void {
   if (text !== word.text) Object.assign(word, { text, confidence: Math.min(word.confidence, DOUBTFUL) });
-}
-
-function mendDoses(words: readonly Reading[]): void {
-  for (let from = 0; from + DOSES <= words.length; from++) {
-    const doses = words.slice(from, from + DOSES);
-    if (!doses.every(({ text }) => DOSE.test(text.trim()))) continue;
-    for (const dose of doses) mend(dose, dose.text.replace('%', '½').replace(/[Iil|]+/, '1'));
-  }
 }
 
 /** Of its height: the room behind a word from which on the next one stands in another cell. */
@@ -57,7 +45,6 @@ export function mendByContext(lines: readonly RecognizedLine[]): void {
   const texts = lines.flatMap(({ words }) => words.map(({ text }) => text.trim()));
   const rules = MISREAD.filter(({ onPage }) => !onPage || texts.some((text) => onPage.test(text)));
   for (const [at, { words }] of lines.entries()) {
-    mendDoses(words);
     const further = [...words, ...(lines[at + 1]?.words.slice(0, 2) ?? [])];
     for (const [index, word] of words.entries()) {
       const following = joined(further.slice(index + 1, index + 3));

@@ -15,6 +15,7 @@ import {
 } from '../rows/table-rows.ts';
 import { type Column, isAligned, middleOf } from '../table-columns.ts';
 import { countNames } from './details.ts';
+import { nameDoseTimes } from './dose-times.ts';
 import { headedColumns, type Span } from './headed-columns.ts';
 import {
   APPLIES,
@@ -326,6 +327,12 @@ function endsFirstRow(lines: readonly TableLine[], count: number, columns: reado
   );
 }
 
+/** The first doses can be words, as "12 E" and "nach Plan". */
+function findDoses(lines: readonly TableLine[]): number {
+  const names = lines.findIndex(({ atoms }) => nameDoseTimes(atoms.map(({ text }) => text)));
+  return names >= 0 && lines[names + 1]?.atoms.length > 2 ? names + 1 : lines.length;
+}
+
 /** How many lines stand above the first with numbers; 0 for a table without numbers, unless its columns are in groups. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
   const [data, checks] = [
@@ -333,7 +340,7 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     findChecks(lines, columns),
   ];
   const isOfChecks = checks < lines.length && (data < 0 || checks < data);
-  let count = Math.min(isOfChecks ? checks : data, findCodes(lines, columns));
+  let count = Math.min(isOfChecks ? checks : data, findCodes(lines, columns), findDoses(lines));
   if (count > 0) count = findRowsOfWords(lines.slice(0, count), columns);
   if (count > 0) count = findItem(lines.slice(0, count), columns);
   // A single text at the left is the heading of the rows below it, unless the name of the first column breaks off above.

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { drawn } from '../words/drawn-words-fixture.ts';
+import { mendDoses } from './doses.ts';
+
+const LINE = { y0: 40, y1: 60 };
+/** The small digits of a fraction 24 pixels wide, the lower one with the foot of a 2 or a 4, and a "1". */
+const SHAPES = {
+  half: [
+    [0, 40, 4, 50],
+    [14, 50, 24, 60],
+  ],
+  quarter: [
+    [0, 40, 4, 50],
+    [14, 50, 24, 57],
+    [20, 57, 22, 60],
+  ],
+  one: [[6, 40, 12, 60]],
+} satisfies Record<string, [number, number, number, number][]>;
+
+const columnsOf = (...names: string[]) =>
+  names.map((text, index) => ({
+    text,
+    confidence: 95,
+    bbox: { x0: 60 + 70 * index, x1: 110 + 70 * index, y0: 10, y1: 30 },
+  }));
+
+test.each([
+  ['%', 'half', 'morgens', '½', true],
+  ['1%', 'half', 'morgens', '1½', true],
+  ['Ya', 'quarter', 'morgens', '¼', true],
+  // It could be "¾".
+  ['%', 'quarter', 'morgens', '%', true],
+  ['%', 'one', 'morgens', '1', true],
+  ['125', 'one', 'morgens', '125', true],
+  ['2', 'one', 'morgens', '2', false],
+  ['1/2', 'half', 'morgens', '1/2', false],
+  ['1%', 'half', 'Zins', '1%', false],
+] as const)('%s with the shape of %s below "%s" is %s', (read, shape, name, expected, isOffered) => {
+  const image = drawn(
+    ...SHAPES[shape].map(([x0, y0, x1, y1]) => [60 + x0, y0, 60 + x1, y1] as [number, number, number, number]),
+  );
+  const dose = { text: read, confidence: 95, bbox: { x0: 60, x1: 84, ...LINE } };
+  const lines = [columnsOf(name, name === 'Zins' ? 'Rabatt' : 'abends'), [dose]].map((words) => {
+    const { y0, y1 } = words[0].bbox;
+    const bbox = { x0: 0, x1: 300, y0, y1 };
+    return { bbox, baseline: { ...bbox, y0: y1 }, words };
+  });
+  mendDoses(image, lines, []);
+  expect(dose.text).toBe(expected);
+  expect(dose.confidence < 70).toBe(isOffered);
+});
+
+test.each([
+  [
+    ['2', '%', '0', '1'],
+    ['2', '½', '0', '1'],
+  ],
+  [
+    ['2%', '3%', '1%', '0%'],
+    ['2%', '3%', '1%', '0%'],
+  ],
+  [
+    ['%', '%', '%', '%'],
+    ['%', '%', '%', '%'],
+  ],
+])('%s beside each other are %s', (read, expected) => {
+  const words = read.map((text, index) => ({
+    ...{ text, confidence: 95 },
+    bbox: { x0: 60 * index, x1: 60 * index + 24, ...LINE },
+  }));
+  const image = drawn(
+    ...words.flatMap(({ bbox: { x0 } }) =>
+      SHAPES.half.map(([left, y0, right, y1]) => [x0 + left, y0, x0 + right, y1] as [number, number, number, number]),
+    ),
+  );
+  const bbox = { x0: 0, x1: 300, ...LINE };
+  mendDoses(image, [{ bbox, baseline: { ...bbox, y0: LINE.y1 }, words }], []);
+  expect(words.map(({ text }) => text)).toEqual(expected);
+});
