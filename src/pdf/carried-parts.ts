@@ -101,6 +101,15 @@ const CARRIED_PARTS = {
     redacting: 'searched',
     archiving: 'stays',
   },
+  /** How large a page is printed since it was brought to another paper. */
+  printedSizes: {
+    entries: { pages: ['PVPrinted'] },
+    editing: 'stays',
+    copying: 'follows',
+    cleaning: 'none',
+    redacting: 'searched',
+    archiving: 'stays',
+  },
   /** Only for the original's bytes. The fields come with their looks. */
   signatures: {
     missed: 'die digitalen Signaturen',

@@ -2,6 +2,7 @@
 
 import { Pentagon, Ruler, RulerDimensionLine, Trash2, Waypoints } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { printedSizes } from '../../pages/format/printed-size.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { firstPress } from '../../ui/controls/first-press.ts';
@@ -97,6 +98,7 @@ function Measuring({ doc }: DocumentProps) {
         <Button size="sm" icon={<RulerDimensionLine aria-hidden />} onClick={calibrate}>
           Aus bekannter Strecke
         </Button>
+        <ResizedPage doc={doc} />
         <OtherScales documentId={id} measured={list.entries ?? []} scale={scale} />
       </PanelSection>
       <PanelSection title="Messen" landmark={false}>
@@ -115,6 +117,20 @@ function Measuring({ doc }: DocumentProps) {
         />
       )}
     </div>
+  );
+}
+
+/** The scale that is written on a plan is wrong on another paper, and nothing on the page says so. */
+function ResizedPage({ doc }: DocumentProps) {
+  const page = viewStateOf(doc.id, (view) => view.page);
+  const size = useDocumentList(doc, printedSizes).entries?.[page - 1] ?? 1;
+  if (size === 1) return null;
+  const now = formatScale({ ...DEFAULT_SCALE, ratio: DEFAULT_SCALE.ratio / size });
+  return (
+    <Note tone="warn" role="status">
+      Diese Seite ist auf ihrem neuen Papier {size < 1 ? 'kleiner' : 'größer'} als vorher: Steht{' '}
+      {formatScale(DEFAULT_SCALE)} darauf, gilt jetzt {now}.
+    </Note>
   );
 }
 

@@ -23,6 +23,7 @@ import { pageResources } from '../../pdf/resources/stream-content.ts';
 import type { Resample } from '../compress/compress-document.ts';
 import { type CutResult, cutOutside } from './outside/cut-outside.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
+import { notePrintedSize } from './printed-size.ts';
 import { scaleAnnotation } from './scale-annotation.ts';
 import { scaleDestinations } from './scale-destinations.ts';
 import { type LengthChange, scaleViewports } from './scale-measures.ts';
@@ -82,6 +83,7 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): LengthC
     writePageContent(page.doc, page, concatBytes(opening, content, encodeLatin1('\nQ\n')));
     scalePatterns(page, scaling);
     scaleViewports(page, change);
+    notePrintedSize(page, change.perPoint);
     for (const annotation of dictsAt(page.node, 'Annots')) {
       if (!scaled.has(annotation)) scaleAnnotation(page.doc, annotation, change);
       scaled.add(annotation);

@@ -15,13 +15,14 @@ import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { dictAt, dictsAt, entryAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
-import { loadPageSource } from '../operations/insert-pages.ts';
+import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 import { bookmark, numberedPages, reopened } from '../pages-fixture.ts';
 import { bleedNote } from './bleed-note.ts';
 import { fitToPaper } from './fit-to-paper.ts';
 import { cropByMargins, cropToBox, parseMargins } from './page-boxes.ts';
 import { findContentBox, isWritten } from './page-ink.ts';
 import { bookletOrder, makeNUp } from './print-layouts.ts';
+import { printedSizes } from './printed-size.ts';
 
 test.each([
   [0, [4, 3, 198, 299]],
@@ -164,6 +165,18 @@ test('a measurement says the same length on the new paper, and later ones can to
   expect(await fitToPaper(doc, [0], [2 * page.getWidth(), 2 * page.getHeight()])).toMatchObject({ printed: [2] });
   expect(lengthOf()).toBeCloseTo(length);
   expect(`${entryAt(dictAt(dict, 'Measure'), 'R')}`).toBe('(1 m = 50 m)');
+});
+
+test('a page remembers how large it is printed, also in another document, until it is back on its first paper', async () => {
+  const doc = await numberedPages(2);
+  const { width, height } = doc.getPage(0).getSize();
+  await fitToPaper(doc, [0], [2 * width, 2 * height]);
+  await fitToPaper(doc, [0], [width / 2, height / 2]);
+  const other = await numberedPages(1);
+  await insertPagesFrom(other, doc, [0, 1], 1);
+  expect(printedSizes(await reopened(other))).toEqual([1, 0.5, 1]);
+  await fitToPaper(doc, [0], [width, height]);
+  expect(printedSizes(doc)).toEqual([1, 1]);
 });
 
 test('the content box lies inside the dark edge of a scan', () => {
