@@ -2,7 +2,7 @@
 
 import { boxContains, centreIn } from '../../forms/detection/word-boxes.ts';
 import type { PageSlots } from '../../forms/slots/page-slots.ts';
-import { isRoomIn, nextEmptySlot, type Slot } from '../../forms/slots/slot.ts';
+import { isForText, isRoomIn, nextEmptySlot, type Slot } from '../../forms/slots/slot.ts';
 import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
@@ -15,7 +15,7 @@ import {
   startTypeAhead,
   whileSought,
 } from '../../viewer/page-view/text-boxes/type-ahead.ts';
-import { getDocument } from '../../workspace/documents/document-store.ts';
+import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { randomId } from '../own-text/own-text.ts';
 import { addLetters, addText, changeText } from '../own-text/own-text-edits.ts';
 import { loadOwnTexts } from '../own-text/own-text-hits.ts';
@@ -218,7 +218,9 @@ async function openNextPlace(left: PlacementRecord, direction: NextPlace, isAwai
   const group = slots && from.slot && direction === 'right' && nextGroup(from.slot, left.draft.text, slots.slots);
   const place = group
     ? placementForSlot(from.documentId, from.page, group)
-    : slots && nextPlace({ ...slots, slots: withWholeEntries(slots.slots, texts ?? []) }, from, direction);
+    : ((slots && nextPlace({ ...slots, slots: withWholeEntries(slots.slots, texts ?? []) }, from, direction)) ??
+      (record && (await placeBeyondPage(record, from, direction, loadTypingSlots))));
+  if (!isWanted()) return;
   if (place) {
     show(place);
     return openPlace(place);
@@ -231,10 +233,27 @@ async function openNextPlace(left: PlacementRecord, direction: NextPlace, isAwai
 async function entryBefore(from: TextPlacement): Promise<TextPlacement | null> {
   await textsWritten(from.documentId);
   const record = getDocument(from.documentId);
-  const places = record && (await loadPlacesBefore(record, from.page).catch(() => null));
-  const cell = places && nextPlace(places, from, 'left')?.cell;
-  const entry = cell && (await entryAt(record, from.page, [(cell.x1 + cell.x2) / 2, (cell.y1 + cell.y2) / 2]));
+  if (!record) return null;
+  const places = await loadPlacesBefore(record, from.page).catch(() => null);
+  const place =
+    places && (nextPlace(places, from, 'left') ?? (await placeBeyondPage(record, from, 'left', loadPlacesBefore)));
+  const cell = place?.cell;
+  const entry = cell && (await entryAt(record, place.page, [(cell.x1 + cell.x2) / 2, (cell.y1 + cell.y2) / 2]));
   return entry ? placementOfEntry(from.documentId, entry.text, undefined, entry.slot) : null;
+}
+
+/** Tab leads on to the first place of the next page, and back to the last one of the page before. */
+async function placeBeyondPage(
+  record: OpenDocument,
+  { documentId, page }: TextPlacement,
+  direction: NextPlace,
+  load: (record: OpenDocument, page: number) => Promise<PageSlots>,
+): Promise<TextPlacement | null> {
+  const other = page + (direction === 'left' ? -1 : 1);
+  if (direction === 'down' || other < 1 || other > record.proxy.numPages) return null;
+  const slots = (await load(record, other).catch(() => null))?.slots ?? [];
+  const place = direction === 'left' ? slots.findLast(isForText) : slots.find(isForText);
+  return place ? placementForSlot(documentId, other, rowStart(place, slots)) : null;
 }
 
 /** The last box of a row for letters. Other places have only their cell. */

@@ -81,9 +81,12 @@ export function isRoomIn(cell: Box, room: Box, turn: PageTurn = 0): boolean {
   return centreIn(cell, room) && Math.abs(turnBox(cell, turn).x2 - turnBox(room, turn).x2) < 1;
 }
 
+/** Whether Tab leads there. */
+export const isForText = ({ filled, isRest, kind }: Slot): boolean => !filled && !isRest && kind !== 'check';
+
 /** Where writing goes on after (or before) a box. */
 export function nextEmptySlot(slots: readonly Slot[], from: Box, backwards = false): Slot | null {
-  const empty = slots.filter((slot) => !slot.filled && !slot.isRest && slot.kind !== 'check');
+  const empty = slots.filter(isForText);
   const order = (slot: Slot) => readingOrder(turnBox(slot, slot.turn ?? 0), turnBox(from, slot.turn ?? 0));
   // The rows of a scan run up or down, and only their order tells what comes next.
   const at = slots.findIndex(({ x1, y1 }) => x1 === from.x1 && y1 === from.y1);
