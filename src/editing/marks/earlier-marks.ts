@@ -35,6 +35,14 @@ export function findEarlierMarks(
   return all.filter((span) => here.has(span.start) || PAGE_NUMBER.test(textOf(page, span)));
 }
 
+/** The page numbers on a page that the program has written. */
+export function pageNumberTexts(doc: PDFDocument, pageIndex: number): string[] {
+  const spans = findStampSpans(doc, pageIndex, 'HeaderFooter');
+  if (spans.length === 0) return [];
+  const page = readPageRuns(doc, doc.getPage(pageIndex));
+  return spans.map((span) => textOf(page, span)).filter((text) => PAGE_NUMBER.test(text));
+}
+
 export function findMarks(doc: PDFDocument, pageIndex: number, choice: MarkChoice): StampSpan[] {
   return choice === 'PageNumber'
     ? findEarlierMarks(doc, pageIndex, { places: ['Footer'], hasNumber: true })

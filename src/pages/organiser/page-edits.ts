@@ -26,6 +26,7 @@ import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restr
 import { movedOrder } from '../operations/page-order.ts';
 import { areUntagged } from '../operations/page-tags.ts';
 import { isEInvoice } from '../operations/several-invoices.ts';
+import { pageNumbersNote } from '../page-numbers-note.ts';
 import { pageRun } from '../page-range.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser } from './organiser-store.ts';
@@ -69,6 +70,7 @@ async function removeNow(
       if (wasInvoice && !isEInvoice(doc)) note += ' Das Dokument gilt nicht mehr als E-Rechnung.';
       note += invoiceDataNote(doc);
       if (lost) note += lostWaysNote(lost);
+      note += pageNumbersNote(doc, pages);
     },
   };
   const areInvoice = await holdInvoice(documentId, pages);
