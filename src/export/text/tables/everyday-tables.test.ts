@@ -336,3 +336,30 @@ test('what stands in brackets below the dishes of a menu belongs to them, also b
     ['Mittwoch', 'Gemüseeintopf', 'Milchreis (g)'],
   ]);
 });
+
+test('doses that are words stay below the time of the day that they are for', () => {
+  // Each word with its left and right end, as recognition gives them.
+  const read = [
+    'Bewohner/in@40-94 Wirkstoff@133-173 Stärke@227-254 morgens@279-316 mittags@326-358 abends@374-406 nachts@420-449 Hinweis@467-500',
+    'Grünwald,@40-83 H.@88-96 Ramipril@135-170 5@227-231 mg@235-247 12@279-289 E@292-298 -_@373-380 nach@467-487 Plan@491-510',
+    'Marcumar@135-179 3@226-231 mg@235-247 MZE@279-298 -_@325-332 1/2@420-433 vor@466-480 dem@483-501 Essen@505-531',
+    'Levothyroxin@135-190 75@227-237 µg@240-251 2@278-283 1½@327-340 _@374-380 12E@420-440 nüchtern@467-504',
+    'Pantoprazol@135-186 20@227-237 mg@240-253 1/2@279-291 1½@327-340 2@374-379 ½@420-428 nach@467-487 Plan@491-510',
+    'Metoprolol@135-180 47,5@226-245 mg@249-261 2@326-331 ½@374-382 -_@419-426 nüchtern@467-504',
+    'Novaminsulfon@135-199 500@227-242 mg/ml@246-272 ¼@278-286 1@327-331 1/2@375-387 20@420-431 Tr.@434-444 nach@467-487 Plan@491-510',
+    'Torasemid@134-179 10@227-237 mg@240-253 ¼@277-286 ½@326-334 1/2@375-387 ¼@420-428 vor@466-480 dem@483-501 Essen@505-531',
+    'Insulin@135-162 100@227-242 E/ml@246-264 1/2@279-291 1@327-331 —@420-426',
+  ];
+  const items = read.flatMap((row, index) =>
+    row.split(' ').flatMap((word) => {
+      const [, text, left, right] = /^(.+)@([\d.]+)-([\d.]+)$/.exec(word)!;
+      const [item] = lineOf(748 - 19 * index, [text, Number(left)]);
+      const transform = [8, 0, 0, 8, ...item.transform.slice(4)];
+      return { ...item, transform, width: Number(right) - Number(left), height: 8 };
+    }),
+  );
+  expect(tablesOf(items)[0].slice(1, 3)).toEqual([
+    ['Grünwald, H.', 'Ramipril', '5 mg', '12 E', '', '-_', '', 'nach Plan'],
+    ['', 'Marcumar', '3 mg', 'MZE', '-_', '', '1/2', 'vor dem Essen'],
+  ]);
+});
