@@ -29,6 +29,13 @@ function offer(documentId: string, action: SelectionAction | undefined): void {
   selectionActionStore.setState(({ byDoc }) => ({ byDoc: { ...byDoc, [documentId]: action } }));
 }
 
+let engineMarks = 0;
+
+/** To be told whenever the engine has marked selected text by itself. */
+export const countEngineMark = () => {
+  engineMarks++;
+};
+
 export function useSelectionAction(documentId: string, action: SelectionAction | undefined): void {
   const run = useEffectEvent((parts: PageQuads[]) => {
     if (action && parts.length > 0) action.run(parts);
@@ -66,12 +73,19 @@ export function useSelectionAction(documentId: string, action: SelectionAction |
         return;
       }
       // A busy window hears of the next press, or swaps the pages, before any timer: either takes the selection away.
-      const isDrag = Math.hypot(event.clientX - own.clientX, event.clientY - own.clientY) > CLICK_SLOP;
+      const isAway = ({ clientX, clientY }: MouseEvent) =>
+        Math.hypot(clientX - own.clientX, clientY - own.clientY) > CLICK_SLOP;
+      const isDrag = isAway(event);
       const dragged = isDrag || event.detail > 1 ? selectionQuads(documentId) : undefined;
+      const marksBefore = engineMarks;
       // A click on selected text ends the selection only after the event.
       await new Promise((resolve) => setTimeout(resolve));
       if (signal.aborted) return;
       const isLast = press === own;
+      // After a quick press the engine hears of the selection only now.
+      if (isEngines && isLast && engineMarks !== marksBefore) return;
+      // A third click selects the line instead of the word.
+      if (!isLast && !isDrag && !isAway(press)) return;
       const parts = dragged ?? (isLast ? selectionQuads(documentId) : []);
       // The engine marks once the Shift key is up.
       if (isEngines && event.shiftKey && parts.length < 2) return;

@@ -11,12 +11,13 @@ import { getViewer, pageViewAround, viewerAround } from '../../../viewer/registr
 import { measuredLetters, measureLetters } from '../../../viewer/selection/letter-places.ts';
 import { quadsOnLetters } from '../../../viewer/selection/letter-quads.ts';
 import { lettersIn } from '../../../viewer/selection/selected-items.ts';
+import { countEngineMark } from '../../../viewer/selection/selection-action.ts';
 import { selectedTexts } from '../../../viewer/selection/selection-quads.ts';
 import { pointsOf } from '../../appearances/annotation-entries.ts';
 import { closeGaps } from './close-gaps.ts';
 
 const { prototype } = AnnotationEditorUIManager;
-const { getSelectionBoxes } = prototype;
+const { getSelectionBoxes, highlightSelection } = prototype;
 
 /** Points. */
 const STRAIGHT = 0.01;
@@ -51,6 +52,11 @@ export function measureWhileMarking(documentId: string, signal: AbortSignal): vo
 }
 
 export function markLetters(): void {
+  prototype.highlightSelection = function (this: AnnotationEditorUIManager, ...how) {
+    const hadSelection = !getSelection()?.isCollapsed;
+    highlightSelection.apply(this, how);
+    if (hadSelection && getSelection()?.isCollapsed) countEngineMark();
+  };
   prototype.getSelectionBoxes = function (this: AnnotationEditorUIManager, textLayer) {
     const boxes = getSelectionBoxes.call(this, textLayer);
     return boxes && (boxesOnLetters(textLayer as Element) ?? closeGaps(boxes));
