@@ -132,7 +132,8 @@ export function useComparison(
       versions,
       pairs,
       pageTexts,
-      missingText: findMissingText(pageTexts),
+      // A dynamic form is no scan, however little is written in it.
+      missingText: versions.some(({ written }) => written.isPureXfa) ? undefined : findMissingText(pageTexts),
       passages: words.value.passages,
       changes: [...words.value.changes, ...formats.value],
       notCompared: pagesNotCompared(...texts),
