@@ -32,7 +32,7 @@ export const JUDGES = {
 };
 
 const OWN_PROGRAMS = fileURLToPath(new URL('../../node_modules/.bin', import.meta.url));
-const TIMEOUT = 120_000;
+const TIMEOUT = 300_000;
 
 function pathOf(program) {
   const folders = [OWN_PROGRAMS, ...(process.env.PATH ?? '').split(delimiter)];
