@@ -42,6 +42,7 @@ async function selectWord(page: Page, word: string): Promise<void> {
     element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
     getSelection()!.setBaseAndExtent(element.firstChild!, start, element.firstChild!, start + text.length);
     element.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
+    element.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
   }, word);
 }
 
