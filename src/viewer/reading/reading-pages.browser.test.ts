@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { makeXfaForm, xfaField, xfaItems, xfaWith } from '../../pdf/xfa/xfa-fixture.ts';
 import { A5, makePages } from '../view-fixture.tsx';
-import { loadReadingPages, type ReadingPage, readFilledPage } from './reading-pages.ts';
+import { loadReadingPages, nextReaderSize, type ReadingPage, readFilledPage } from './reading-pages.ts';
 
 test('a damaged page is named, and the text goes on after it', async () => {
   const proxy = await openRenderDocument(await makePages([A5, A5, A5]));
@@ -109,4 +109,14 @@ test('printed web pages: the items of a list and bold titles don’t run into th
     'item • Ausweis',
     'item • Antrag',
   ]);
+});
+
+test.each([
+  [17, 1, 20],
+  [17, -1, 16],
+  [15, -1, 15],
+  [28, 1, 28],
+  [30, -1, 16],
+] as const)('from %d px, step %i gives %d px', (size, direction, expected) => {
+  expect(nextReaderSize(size, direction)).toBe(expected);
 });
