@@ -183,6 +183,11 @@ test.each<[string, Objects, Objects]>([
     },
   ],
   [
+    'a white box with a frame over the price',
+    {},
+    { ...comment('Square', PRICE, LOOK), 11: drawing('1 w 1 G 1 g 0.5 0.5 199 19 re b') },
+  ],
+  [
     'a small note gone that was drawn as a price',
     { 3: page('9 0 R 14 0 R'), 12: drawing(text('900')), 14: '<</Subtype/Text/Rect[50 500 80 520]/AP<</N 12 0 R>>>>' },
     {},

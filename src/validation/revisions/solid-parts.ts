@@ -86,9 +86,13 @@ export function joinStrips(areas: readonly Rect[]): Rect[] {
         last &&
         Math.abs(last[across] - area[across]) <= NEARLY &&
         Math.abs(last[across + 2] - area[across + 2]) <= NEARLY &&
-        area[axis] <= last[axis + 2] + NEARLY;
-      if (isNext) last[axis + 2] = Math.max(last[axis + 2], area[axis + 2]);
-      else joined.push([...area]);
+        area[axis] <= last[axis + 2] + NEARLY &&
+        area[axis + 2] >= last[axis] - NEARLY;
+      if (isNext) {
+        // A frame's side starts a hair before the area within, and may lie on the far end of it.
+        last[axis] = Math.min(last[axis], area[axis]);
+        last[axis + 2] = Math.max(last[axis + 2], area[axis + 2]);
+      } else joined.push([...area]);
     }
   }
   return joined;
