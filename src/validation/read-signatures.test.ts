@@ -512,12 +512,15 @@ test('a certificate that its holder made is said to be one, for the document as 
   expect(classifySignature((await read(await signedContract(sealBy(disguised))))[0])).toBe('unconfirmed');
 });
 
-test('a signature with the certificate of a web server says that it isn’t for signing', async () => {
-  const server = await makeHolder('www.example.org', { issuer: office, extensions: ['onlyEncrypting'] });
-  const signatures = await read(await signedContract(sealBy(server)));
-  const state = classifyDocument(signatures, new Map());
-  expect(describeDocumentState(signatures, state)).toContain('nicht zum Signieren vorgesehen');
-});
+test.each(['onlyEncrypting', 'onlyServers'] as const)(
+  'a signature with the certificate of a web server (%s) says that it isn’t for signing',
+  async (use) => {
+    const server = await makeHolder('www.example.org', { issuer: office, extensions: [use] });
+    const signatures = await read(await signedContract(sealBy(server)));
+    const state = classifyDocument(signatures, new Map());
+    expect(describeDocumentState(signatures, state)).toContain('nicht zum Signieren vorgesehen');
+  },
+);
 
 test.each<[string, () => string | Promise<string>, string]>([
   ['an old format', () => contract.replace('ETSI.CAdES.detached', 'adbe.x509.rsa_sha1 '), 'Das veraltete Format'],

@@ -11,7 +11,14 @@ import type { SignatureInfo } from './read-signatures.ts';
 import { REVOCATION_STATUS_TEXTS } from './revocation/answer.ts';
 import type { LongTermInfo } from './revocation/long-term-info.ts';
 import type { CheckedSignatures } from './signature-checks.ts';
-import { breaksCertification, doubtAbout, invalidReason, shownVerdicts, uncheckedReason } from './signature-state.ts';
+import {
+  breaksCertification,
+  doubtAbout,
+  invalidReason,
+  isUnfit,
+  shownVerdicts,
+  uncheckedReason,
+} from './signature-state.ts';
 import { summarizeSignatures } from './signature-summary.ts';
 import {
   describeAppended,
@@ -94,7 +101,7 @@ function certificateRows(signature: SignatureInfo, certificate: Certificate, isI
     ['Inhaber', formatDistinguishedName(subject)],
     ['Aussteller', `${formatDistinguishedName(issuer)}${signature.isOwnCertificate ? ' (selbst ausgestellt)' : ''}`],
     ['Gültig', validity, signature.certificateValidAtSigning === false ? 'bad' : 'ink'],
-    ['Verwendung', certificate.canSign ? '' : UNFIT_CERTIFICATE, 'bad'],
+    ['Verwendung', isUnfit(certificate) ? UNFIT_CERTIFICATE : '', 'bad'],
     ['Seriennummer', serialHex(certificate)],
     ['Schlüssel', describeKey(certificate)],
     [

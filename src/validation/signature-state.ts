@@ -1,6 +1,7 @@
 /** The one judgement that bar, panel and reports show for a signature, and for a document as a whole. */
 
-import { isValidAt } from '../crypto/certificate.ts';
+import { type Certificate, isValidAt } from '../crypto/certificate.ts';
+import { OIDS } from '../crypto/oids.ts';
 import type { SignatureInfo } from './read-signatures.ts';
 import { CHANGES } from './revisions/later-changes.ts';
 import type { LongTermInfo } from './revocation/long-term-info.ts';
@@ -22,11 +23,20 @@ export function uncheckedReason({ integrity }: SignatureInfo): string | undefine
   return integrity.ok || !integrity.unchecked ? undefined : integrity.reason;
 }
 
+const ONLY_FOR_SERVERS: readonly string[] = [OIDS.serverAuth, OIDS.clientAuth];
+
+/** The keys of web servers may sign as such, but only to show whose server it is. */
+export function isUnfit({ canSign, purposes }: Certificate): boolean {
+  const isServer =
+    purposes.includes(OIDS.serverAuth) && purposes.every((purpose) => ONLY_FOR_SERVERS.includes(purpose));
+  return !canSign || isServer;
+}
+
 /** Why nobody vouches for the name that an intact signature gives. */
 export function doubtAbout(signature: SignatureInfo): 'own' | 'unfit' | 'expired' | undefined {
   const { certificate, isOwnCertificate, certificateValidAtSigning } = signature;
   if (isOwnCertificate) return 'own';
-  if (certificate?.canSign === false) return 'unfit';
+  if (certificate && isUnfit(certificate)) return 'unfit';
   return certificateValidAtSigning === false ? 'expired' : undefined;
 }
 
@@ -84,11 +94,11 @@ export function classifyDocument(
 export function shownVerdicts(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: EidasInfo): EidasInfo {
   if (!eidas || invalidReason(signature, longTerm) || uncheckedReason(signature)) return {};
   const { timestamp, certificate, certificateValidAtSigning } = signature;
-  const isUnfit = certificateValidAtSigning === false || certificate?.canSign === false;
+  const isDoubtful = certificateValidAtSigning === false || (certificate && isUnfit(certificate));
   const authority = timestamp?.certificates[0];
   const stampExpired = authority && !isValidAt(authority, timestamp.time);
   return {
-    signature: isUnfit && eidas.signature?.trusted ? undefined : eidas.signature,
+    signature: isDoubtful && eidas.signature?.trusted ? undefined : eidas.signature,
     timestamp: stampExpired && eidas.timestamp?.trusted ? undefined : eidas.timestamp,
   };
 }

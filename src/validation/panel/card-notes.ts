@@ -4,7 +4,7 @@ import { displayName } from '../../crypto/names.ts';
 import { formatDate } from '../../ui/formats.ts';
 import { type SignatureInfo, validTimestamp } from '../read-signatures.ts';
 import type { LongTermInfo, PadesLevel } from '../revocation/long-term-info.ts';
-import { doubtAbout, invalidReason, shownVerdicts, uncheckedReason } from '../signature-state.ts';
+import { doubtAbout, invalidReason, isUnfit, shownVerdicts, uncheckedReason } from '../signature-state.ts';
 import {
   describeIntegrity,
   describeLaterNotes,
@@ -66,7 +66,7 @@ export function cardNotes(signature: SignatureInfo, longTerm?: LongTermInfo, eid
     [pades && longTerm && `PAdES ${longTerm.level}: ${PADES_LEVEL_TEXTS[longTerm.level]}`, 'muted'],
     issuerNote(signature, eidas !== undefined),
     [claimsQualified && 'Laut Zertifikat ein qualifiziertes Zertifikat nach eIDAS.', 'muted'],
-    [certificate?.canSign === false && UNFIT_CERTIFICATE, 'danger'],
+    [certificate && isUnfit(certificate) && UNFIT_CERTIFICATE, 'danger'],
     [certificateValidAtSigning === false && 'Zum angegebenen Zeitpunkt war das Zertifikat nicht gültig.', 'danger'],
   ];
   return notes.flatMap(([text, tone]) => (text ? [{ text, tone }] : []));
