@@ -15,6 +15,14 @@ const SHAPES = {
     [20, 57, 22, 60],
   ],
   one: [[6, 40, 12, 60]],
+  // The ring above, the bar and what is seen of the ring below.
+  percent: [
+    [0, 40, 8, 42],
+    [0, 48, 8, 50],
+    [0, 40, 2, 50],
+    [6, 40, 8, 50],
+    [14, 50, 24, 60],
+  ],
 } satisfies Record<string, [number, number, number, number][]>;
 
 const columnsOf = (...names: string[]) =>
@@ -33,6 +41,8 @@ test.each([
   ['%', 'one', 'morgens', '1', true],
   ['125', 'one', 'morgens', '125', true],
   ['2', 'one', 'morgens', '2', false],
+  ['5%', 'percent', 'morgens', '5%', false],
+  ['64%', 'half', 'morgens', '64%', false],
   ['1/2', 'half', 'morgens', '1/2', false],
   ['1%', 'half', 'Zins', '1%', false],
 ] as const)('%s with the shape of %s below "%s" is %s', (read, shape, name, expected, isOffered) => {
@@ -48,6 +58,23 @@ test.each([
   mendDoses(image, lines, []);
   expect(dose.text).toBe(expected);
   expect(dose.confidence < 70).toBe(isOffered);
+});
+
+test('words in a sentence name no columns, and a box to tick is no dose', () => {
+  const word = (text: string, x0: number, y0: number) => ({
+    ...{ text, confidence: 95 },
+    bbox: { x0, x1: x0 + 12 * text.length, y0, y1: y0 + 20 },
+  });
+  const linesOf = (words: ReturnType<typeof word>[]) =>
+    words.map((own) => ({ bbox: own.bbox, baseline: { ...own.bbox, y0: own.bbox.y1 }, words: [own] }));
+  const sentence = linesOf([word('morgens', 60, 10), word('und', 150, 10), word('abends', 192, 10), word('€', 60, 40)]);
+  mendDoses(drawn(), sentence, []);
+  expect(sentence[3].words[0].confidence).toBe(95);
+  const sides = [60, 78].map((x): [number, number, number, number] => [x, 40, x + 2, 60]);
+  const box = drawn(...sides, [60, 40, 80, 42], [60, 58, 80, 60]);
+  const table = linesOf([word('morgens', 60, 10), word('abends', 200, 10)]);
+  mendDoses(box, table, [{ x1: 60, y1: 40, x2: 80, y2: 60, count: 144 }]);
+  expect(table).toHaveLength(2);
 });
 
 test.each([
