@@ -216,8 +216,11 @@ function holdsPairs(column: readonly string[], table: readonly string[]): boolea
   );
 }
 
-/** In a list of medicines recognition takes "1½" for "1%", which isn't a hundredth of a tablet. */
-const [FRACTION, LIKE_FRACTION] = [/^\d* ?[½¼¾]$/, /^\d?%$/];
+/**
+ * In a list of medicines recognition takes "1½" for "1%", which isn't a hundredth of a tablet. Two digits are a percentage,
+ * such as the humidity in the mornings and evenings.
+ */
+const [FRACTION, LIKE_FRACTION, PERCENTAGE] = [/^\d* ?[½¼¾]$/, /^\d?%$/, /\d[\d,.] ?%$/];
 
 /** An amount with a letter behind it, as in "12,50 A". */
 const LETTERED = /^(.*\d[.,]\d\d(?: ?(?:€|EUR))?) (\p{Lu})$/u;
@@ -321,7 +324,7 @@ export function parseTable(
   const hasMinus = Array.from({ length: width }, (_, column) =>
     rows.some((row) => MINUS_AND_BLANKS.test(plainBlanks(row[column] ?? '').trim())),
   );
-  const isOfDoses = rows.some(nameDoseTimes);
+  const isOfDoses = rows.some(nameDoseTimes) && !rows.flat().some((text) => PERCENTAGE.test(text.trim()));
   const hasFractions = Array.from({ length: width }, (_, column) =>
     rows.some((row) => FRACTION.test(row[column]?.trim() ?? '')),
   );
@@ -343,7 +346,7 @@ export function parseTable(
       if (amount) return amount;
       const text = rows[index][column].trim();
       if ((isCode[column] && DIGITS.test(text)) || (ofTimes.has(column) && TIME.test(text))) return text;
-      if (isOfDoses ? text.endsWith('%') : hasFractions[column] && LIKE_FRACTION.test(text)) return text;
+      if ((isOfDoses || hasFractions[column]) && LIKE_FRACTION.test(text)) return text;
       if (hasPairs[column] && TWO_WHOLES.test(plainBlanks(text))) return text;
       if (index > 0 && NUMBERED.test(rows[0][column] ?? '') && PARTED_DIGITS.test(plainBlanks(text))) return text;
       // It names its row, and nobody counts with it.

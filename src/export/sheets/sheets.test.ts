@@ -608,4 +608,7 @@ test('what recognition takes for a percentage among doses stays as it is read', 
   expect(valuesOf([['Wirkstoff', 'morgens', 'abends'], row])).toEqual(['Ramipril', '1%', number(2, 'integer')]);
   expect(valuesOf([['Metformin', '1½', '1'], row])?.[1]).toBe('1%');
   expect(valuesOf([['Konto', 'Zins', 'Jahre'], row])?.[1]).toEqual(number(0.01, 'percent', 0));
+  const humidity = ['2. Mai', '64 %', '7%'];
+  const values = ['2. Mai', number(0.64, 'percent', 0), number(0.07, 'percent', 0)];
+  expect(valuesOf([['Datum', 'morgens', 'abends'], humidity])).toEqual(values);
 });
