@@ -27,6 +27,8 @@ export interface FlowTable {
   merged?: readonly MergedCell[];
   /** Texts of some rows begin above that in the first column, as in cells that are filled from the bottom. */
   beginsAbove?: boolean;
+  /** The names of the columns were read from several lines. */
+  areNamesWrapped?: boolean;
 }
 
 interface TableCell {

@@ -96,9 +96,10 @@ const withRowsAbove = (table: FlowTable, rows: string[][]): FlowTable => ({
  * The rest of a row that was read with the repeated names of the columns, as their second line: they show it by what they
  * have more than on the page before. By column; `undefined` where there is none.
  */
-function restInNames({ rows }: FlowTable, { rows: [names], headerRows }: FlowTable): string[] | undefined {
-  const [before, last] = [rows[0], rows[rows.length - 1]];
-  if (headerRows !== 1 || names.length !== before.length || rows.length < 2) return undefined;
+function restInNames({ rows }: FlowTable, table: FlowTable): string[] | undefined {
+  const { areNamesWrapped, headerRows } = table;
+  const [before, last, [names]] = [rows[0], rows[rows.length - 1], table.rows];
+  if (!areNamesWrapped || headerRows !== 1 || names.length !== before.length || rows.length < 2) return undefined;
   const rest = names.map((text, column) => {
     if (text === before[column]) return '';
     const isLonger = before[column] !== '' && text.startsWith(`${before[column]} `) && isText(last[column]);

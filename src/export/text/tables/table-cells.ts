@@ -148,6 +148,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   return {
     ...{ kind: 'table', rows: cells, headerRows, merged: withoutOverlaps(merged, cells) },
     ...(beginsAbove && { beginsAbove }),
+    ...(height === 1 && count > 1 && { areNamesWrapped: true }),
   };
 }
 

@@ -431,13 +431,13 @@ function countContinued(
   const numbered = rows.filter((row) => isFull(row) && hasNumbers(row)).length;
   const isBelowEvery = (above: FlowRow, line: FlowRow) =>
     numbered > FEWEST_BELOW_EVERY && countLike(above, line) === numbered - 1;
-  // As the second number of an account does below the other rows.
   const extent: Column = [columns[0][0], columns[columns.length - 1][1]];
   const isParted = (upper: number, lower: number) => isDivided(upper, lower, extent, rulings);
   const areAllParted = rows.slice(1).every((row, index) => isParted(rows[index].baseline, row.baseline));
   // The line below the last row stands below this one.
   const isAboveBorder = (above: FlowRow, { baseline, size }: FlowRow) =>
     areAllParted && !isParted(above.baseline, baseline) && isParted(baseline, baseline - WIDEST_PITCH * size);
+  // As the second number of an account does below the other rows.
   const isUsual = (above: FlowRow, line: FlowRow) => isNumeric(line.pieces[0].text) && countLike(above, line) > 1;
   const isNamedAlike = ({ pieces: [{ text, left }] }: FlowRow) =>
     rows.filter(({ pieces: [name] }) => Math.abs(name.left - left) < 1 && areNumberedAlike(name.text, text)).length >=

@@ -37,3 +37,15 @@ test.each([
   expect(above.at(-1)).toEqual(whole);
   expect(below.slice(0, 2)).toEqual([NAMES.map(([name]) => name), ['9', 'Ida Haas', 'Bauschutt', '31,40']]);
 });
+
+test('a further table on the next page keeps its longer names', () => {
+  const page = (...names: string[]) => {
+    const rows = [names, ['4', 'Stühle', 'gut'], ['1', 'Tisch', 'Kratzer'], ['2', 'Lampen', 'wie neu']];
+    const items = rows.flatMap((row, index) =>
+      lineOf(750 - 14 * index, ...row.map((text, column): LineText => [text, [50, 100, 250][column]])),
+    );
+    return flowPageOf({ items, boldFonts: new Set(['f']) });
+  };
+  const pages = [page('Anzahl', 'Gegenstand', 'Zustand'), page('Anzahl', 'Gegenstand', 'Zustand bei Auszug')];
+  expect(joinPartedCells(pages)).toEqual(pages);
+});
