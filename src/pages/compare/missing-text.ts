@@ -12,8 +12,14 @@ export function ownTexts({ texts, bare }: Pick<ReadPages, 'texts' | 'bare'>): st
 /** The versions without text; undefined when both have some. */
 export type MissingText = Pair<boolean> | undefined;
 
-export function findMissingText(versions: Pair<readonly string[]>): MissingText {
-  const [before, after] = versions.map((texts) => texts.every((text) => !text.trim()));
+/** A dynamic form is no scan, however little is written in it. */
+export function findMissingText(
+  versions: Pair<readonly string[]>,
+  areDynamicForms: Pair<boolean> = [false, false],
+): MissingText {
+  const [before, after] = versions.map(
+    (texts, index) => !areDynamicForms[index] && texts.every((text) => !text.trim()),
+  );
   return before || after ? [before, after] : undefined;
 }
 

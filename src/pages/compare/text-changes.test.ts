@@ -233,6 +233,7 @@ test('a version without any text is named in place of what would all count as re
   expect(findMissingText([['a', ''], ['b']])).toBeUndefined();
   const numbered = ownTexts({ texts: ['Blatt 1', 'Blatt 2'], bare: [1, 2] });
   expect(findMissingText([['a', 'b'], numbered])).toEqual([false, true]);
+  expect(findMissingText([[''], ['']], [true, false])).toEqual([false, true]);
   const missing = findMissingText([
     ['a', 'b'],
     ['', ' \n'],

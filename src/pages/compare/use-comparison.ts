@@ -132,8 +132,7 @@ export function useComparison(
       versions,
       pairs,
       pageTexts,
-      // A dynamic form is no scan, however little is written in it.
-      missingText: versions.some(({ written }) => written.isPureXfa) ? undefined : findMissingText(pageTexts),
+      missingText: findMissingText(pageTexts, [versions[0].written.isPureXfa, versions[1].written.isPureXfa]),
       passages: words.value.passages,
       changes: [...words.value.changes, ...formats.value],
       notCompared: pagesNotCompared(...texts),
