@@ -363,3 +363,13 @@ test('doses that are words stay below the time of the day that they are for', ()
     ['', 'Marcumar', '3 mg', 'MZE', '-_', '', '1/2', 'vor dem Essen'],
   ]);
 });
+
+test('units and further names below the times of the day are names of the columns', () => {
+  const row = (y: number, ...texts: string[]) =>
+    lineOf(y, ...texts.flatMap((text, at): LineText[] => (text ? [[text, [50, 150, 260, 370][at]]] : [])));
+  const values = [row(716, '1. Mai', '112', '145', '130'), row(700, '2. Mai', '108', '150', '128')].flat();
+  const namesAbove = (...below: string[]) =>
+    tablesOf([...row(748, 'Datum', 'morgens', 'mittags', 'abends'), ...row(736, ...below), ...values])[0][0];
+  expect(namesAbove('', 'mg/dl', 'mg/dl', 'mg/dl')[1]).toBe('morgens mg/dl');
+  expect(namesAbove('und Messung', 'nüchtern', 'vor dem Essen', 'vor dem Essen')[1]).toBe('morgens nüchtern');
+});

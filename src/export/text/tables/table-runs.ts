@@ -21,6 +21,7 @@ import {
   hadNoRoom,
   isDivided,
   NARROWEST_PITCH,
+  NEARER_THAN_ROWS,
   WIDEST_INDENT,
   WIDEST_PITCH,
 } from './rows/table-rows.ts';
@@ -402,8 +403,6 @@ function findInText(parts: readonly FlowPart[], blank: number, rulings?: Barrier
   }
   return [...found, ...findBeside()];
 }
-
-const NEARER_THAN_ROWS = 0.9;
 
 /** Texts of cells that go on behind their dot. */
 const ABBREVIATION =

@@ -2,6 +2,7 @@
 
 import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, isTextRow, withPieces } from '../../flow-rows.ts';
+import { NEARER_THAN_ROWS } from '../rows/table-rows.ts';
 import { isNumeric, YEAR } from './numeric-text.ts';
 
 /** In text sizes. */
@@ -12,8 +13,6 @@ const SAME_EDGE = 1;
 const BLANK = 0.27;
 /** Between the texts of two columns, in text sizes. */
 const MOST_ROOM = 1.5;
-/** Of the distance to the rows around: lines of one cell have no borders or edges of cells between them. */
-const NEARER_THAN_ROWS = 0.9;
 const BEGINNING = /^[-+−–]?[1-9]\d{0,2}(?: \d{3})*$/;
 const REST = /^\d{3}(?: \d{3})*(?:,\d+)?$/;
 const WITH_BLANK = /(?<!\S)[1-9]\d{0,2}(?: \d{3})+(?![\d.])/;

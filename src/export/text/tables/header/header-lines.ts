@@ -9,6 +9,7 @@ import {
   hadNoRoom,
   isAmongNumbers,
   isBand,
+  NEARER_THAN_ROWS,
   OPEN_END,
   type TableLine,
   WIDEST_PITCH,
@@ -327,10 +328,16 @@ function endsFirstRow(lines: readonly TableLine[], count: number, columns: reado
   );
 }
 
-/** The first doses can be words, as "12 E" and "nach Plan". */
-function findDoses(lines: readonly TableLine[]): number {
+/**
+ * The first doses can be words, as "12 E" and "nach Plan". Units have no name before them, and a second line of names
+ * stands nearer than the rows.
+ */
+function findDoses(lines: readonly TableLine[], columns: readonly Column[]): number {
   const names = lines.findIndex(({ atoms }) => nameDoseTimes(atoms.map(({ text }) => text)));
-  return names >= 0 && lines[names + 1]?.atoms.length > 2 ? names + 1 : lines.length;
+  const [line, next] = names < 0 ? [] : lines.slice(names + 1);
+  const isRow = line?.atoms.length > 2 && headedColumns(line.atoms[0], columns)[0] === 0;
+  const isNear = next && lines[names].baseline - line.baseline < NEARER_THAN_ROWS * (line.baseline - next.baseline);
+  return isRow && !isNear ? names + 1 : lines.length;
 }
 
 /** How many lines stand above the first with numbers; 0 for a table without numbers, unless its columns are in groups. */
@@ -340,7 +347,7 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     findChecks(lines, columns),
   ];
   const isOfChecks = checks < lines.length && (data < 0 || checks < data);
-  let count = Math.min(isOfChecks ? checks : data, findCodes(lines, columns), findDoses(lines));
+  let count = Math.min(isOfChecks ? checks : data, findCodes(lines, columns), findDoses(lines, columns));
   if (count > 0) count = findRowsOfWords(lines.slice(0, count), columns);
   if (count > 0) count = findItem(lines.slice(0, count), columns);
   // A single text at the left is the heading of the rows below it, unless the name of the first column breaks off above.

@@ -21,6 +21,8 @@ export interface TableLine {
 
 /** In text sizes. */
 export const WIDEST_PITCH = 1.6;
+/** Of the distance of two rows: lines of one cell have no borders or edges of cells between them. */
+export const NEARER_THAN_ROWS = 0.9;
 /** Of the further lines of a text. */
 export const WIDEST_INDENT = 1.5;
 /** Nearer lines can't be two rows: the texts of one are centred beside each other. */

@@ -6,7 +6,13 @@ import type { FlowPiece, FlowRow } from '../../flow-rows.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
 import { isInBrackets } from '../table-columns.ts';
 import { type CentredRow, distance } from './centred-rows.ts';
-import { NARROWEST_PITCH, OPEN_END, WIDEST_INDENT as WIDEST_HANGING_INDENT, WIDEST_PITCH } from './table-rows.ts';
+import {
+  NARROWEST_PITCH,
+  NEARER_THAN_ROWS,
+  OPEN_END,
+  WIDEST_INDENT as WIDEST_HANGING_INDENT,
+  WIDEST_PITCH,
+} from './table-rows.ts';
 
 const MOST_LINES = 5;
 /** In text sizes; the further lines of a text can stand to either side of its first. */
@@ -16,8 +22,6 @@ const FARTHEST_END = 3;
 const BLANK = 0.25;
 /** Of the room before the price, where the text keeps clear of that. */
 const LEAST_FILLED = 0.7;
-/** In distances of the rows. */
-const NEARER_THAN_ROWS = 0.9;
 
 /** In points. */
 const SAME_EDGE = 1;
