@@ -1,6 +1,7 @@
 /** The labels of tick boxes. Words that several of them carry, and "ja" and "nein" always, get their question before them. */
 
 import type { Rect } from '../../pdf/geometry/rect.ts';
+import type { AnswerBefore } from './answers-before.ts';
 import { findLabel, type LabelSpan, wholeLabel } from './field-labels.ts';
 import { joinNames } from './joined-text.ts';
 import { smallest } from './word-boxes.ts';
@@ -34,23 +35,27 @@ function questionOf(questions: readonly LabelSpan[], tick: Rect, ticks: readonly
   return upper ? questionOf(questions, upper, ticks) : smallest(above, ({ rect }) => rect[1]);
 }
 
-/** `others` are all places for entries on the page. A box whose words stand before it comes with its `answer`. */
+/** `others` are all places for entries on the page, `before` what stands before its box. */
 export function labelTicks(
   labels: readonly LabelSpan[],
-  boxes: readonly { rect: Rect; answer?: string }[],
+  ticks: readonly Rect[],
   others: readonly Rect[],
+  before: ReadonlyMap<Rect, AnswerBefore>,
 ): Map<Rect, string | undefined> {
-  const ticks = boxes.map(({ rect }) => rect);
   const besides = (tick: Rect) => others.filter((other) => other !== tick);
   const answerOf = (rect: Rect) => {
     const label = findLabel(labels, rect, { preferRight: true, others: besides(rect) });
     return (STATEMENT.test(label ?? '') ? null : FIRST_WORD.exec(label ?? ''))?.[0] ?? label;
   };
-  const answers = new Map(boxes.map(({ rect, answer }) => [rect, answer ?? answerOf(rect)]));
+  const answers = new Map(ticks.map((tick) => [tick, before.get(tick)?.answer ?? answerOf(tick)]));
   const counts = new Map<string | undefined, number>();
   for (const answer of answers.values()) counts.set(answer, (counts.get(answer) ?? 0) + 1);
-  const isAnswer = ({ rect }: LabelSpan) =>
-    ticks.some((tick) => isOnRow(rect, tick) && rect[0] >= tick[2] - 2 && rect[0] - tick[2] < TO_ANSWER);
+  const spansBefore = new Set([...before.values()].map(({ span }) => span));
+  const isAnswer = (label: LabelSpan) =>
+    spansBefore.has(label) ||
+    ticks.some(
+      (tick) => isOnRow(label.rect, tick) && label.rect[0] >= tick[2] - 2 && label.rect[0] - tick[2] < TO_ANSWER,
+    );
   const questions = labels.filter((label) => /\p{L}{3}/u.test(label.text) && !isAnswer(label));
   /** A "nein" answers what the "ja" before it does, whatever stands between them: "ja, seit ____ Jahren". */
   const firstAnswer = (tick: Rect, answer: string) => {

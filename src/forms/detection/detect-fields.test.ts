@@ -236,6 +236,18 @@ describe('detectFields', () => {
       'text name Unterstriche; checkbox haustiere_ja Kästchen; checkbox haustiere_nein Kästchen; checkbox mitglied_ja Kästchen; checkbox mitglied_nein Kästchen; checkbox newsletter_gewunscht Kästchen',
     ],
     [
+      'drawn boxes behind their words, boxes before the words of a place, and boxes in columns',
+      '114 500 9 9 re S 151 500 9 9 re S',
+      [
+        formText('Haustier: ja', 50, 500),
+        formText('nein', 127, 500),
+        formText('Herr ☐ Frau ☐ Titel: ________', 50, 450),
+        formText('Balkon ☐', 50, 400),
+        formText('Keller ☐', 250, 400),
+      ],
+      'checkbox haustier_ja Kästchen; checkbox haustier_nein Kästchen; text titel Unterstriche; checkbox herr Kästchen; checkbox frau Kästchen; checkbox balkon Kästchen; checkbox keller Kästchen',
+    ],
+    [
       'dots to write on, and those of a table of contents',
       '',
       [formText('Name: ..................', 50, 500), formText('Anhang ..................... 12', 50, 400)],

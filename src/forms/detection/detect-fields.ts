@@ -9,6 +9,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import { LONGEST_NAME, uniqueFieldName } from '../fields/field-names.ts';
 import { labelTicks } from './answer-labels.ts';
+import { findAnswersBefore } from './answers-before.ts';
 import { nameLineRows } from './caption-rows.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { findCombLines } from './comb-lines.ts';
@@ -140,7 +141,7 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
   const labelsOfBoxes = labels.filter(({ text }) => !PRINTED_LETTERS.test(text));
   const words = [...wordBoxes(page.items), ...(page.print ?? [])];
   const signs = findTickSigns(page.items, page.runs);
-  const candidates = [
+  const found = [
     ...findCombLines(page.rulings).map((comb): Candidate => ({ ...comb, kind: 'text', reason: 'Schreiblinie' })),
     ...findCells(page, words, signs),
     ...findFrames(page, words),
@@ -150,13 +151,21 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
     ...(withShort ? [] : findSignedRuns(page)),
     ...findFilledLines(page),
     ...(withShort ? findShortRuns(page) : []),
-    // A box at the end of a text belongs to no words.
-    ...signs
-      .filter(({ hasWords, answer }) => hasWords || answer)
-      .map(({ rect, answer }): Candidate => ({ kind: 'checkbox', rect, answer, reason: 'Kästchen' })),
+    ...signs.map(
+      ({ rect, hasWords }): Candidate => ({ kind: 'checkbox', rect, isLoose: !hasWords, reason: 'Kästchen' }),
+    ),
     ...findLooseTicks(page, words),
   ].filter(({ rect: [x1, y1, x2, y2] }) => boxContains(page.visible, (x1 + x2) / 2, (y1 + y2) / 2));
-  if (candidates.length > MOST_FIELDS) return [];
+  if (found.length > MOST_FIELDS) return [];
+  const isUnnamedTick = ({ kind, label }: Candidate) => kind === 'checkbox' && !label;
+  const answers = findAnswersBefore(
+    labels,
+    found.filter(isUnnamedTick),
+    found.filter((one) => !isUnnamedTick(one)),
+    page.cells,
+  );
+  // A box at the end of a text belongs to no words.
+  const candidates = found.filter(({ rect, isLoose }) => !isLoose || answers.has(rect));
 
   const lines = candidates.filter(({ reason }) => LINES.includes(reason));
   const places: Candidate[] = [];
@@ -168,9 +177,13 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
   }
   places.sort(({ rect: a }, { rect: b }) => b[3] - a[3] || a[0] - b[0]);
 
-  const isUnnamedTick = ({ kind, label }: Candidate) => kind === 'checkbox' && !label;
   const rects = places.map(({ rect }) => rect);
-  const tickLabels = labelTicks(labels, places.filter(isUnnamedTick), rects);
+  const tickLabels = labelTicks(
+    labels,
+    places.filter(isUnnamedTick).map(({ rect }) => rect),
+    rects,
+    answers,
+  );
   const isOpenLine = ({ reason, letters, label }: Candidate) => LINES.includes(reason) && !letters && !label;
   const lineNames = nameLineRows(
     labels,
@@ -254,8 +267,8 @@ function overlaps(a: Rect, b: Rect): boolean {
 }
 
 interface Candidate extends Omit<Find, 'name'> {
-  /** Of a tick box whose words stand before it. */
-  answer?: string;
+  /** Of a tick box that counts only with words before it. */
+  isLoose?: boolean;
   /** Also below "Datum und Uhrzeit". */
   isNoDate?: true;
 }

@@ -2,8 +2,7 @@
 
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { cleanLabel, TICK_SIGN } from './field-labels.ts';
-import { joinNames } from './joined-text.ts';
+import { TICK_SIGN } from './field-labels.ts';
 import { type FormRun, letterBounds } from './letter-bounds.ts';
 
 /** Of the text's size. */
@@ -78,8 +77,6 @@ export interface TickSign {
   rect: Rect;
   /** Whether words stand behind it on its line. */
   hasWords: boolean;
-  /** What it ticks, where the boxes of its line stand behind their words: "ja ☐ nein ☐". */
-  answer?: string;
 }
 
 interface Line {
@@ -113,26 +110,10 @@ function partsOf({ items, size }: Line): string[][] {
   return parts.map((part) => part.map((text) => text.replace(/\s+/g, ' ').trim()));
 }
 
-/** For each sign of such a piece, the words before it; nothing where it belongs to those behind it. */
-function answersBefore(part: readonly string[]): (string | undefined)[] {
-  const [before, behind] = [part.slice(0, -1), part[part.length - 1]];
-  const [first = '', ...others] = before;
-  const areBefore = others.length > 0 ? /[\p{L}\d]$/u.test(first) : /[:?]( \p{L}+)?$/u.test(first);
-  if (behind || !areBefore || before.includes('')) return before.map(() => undefined);
-  if (others.length === 0) return [cleanLabel(first)];
-  const areWords = others.every((answer) => !answer.includes(' '));
-  const parted = /^(.*[:?]) (.+)$/.exec(first) ?? (areWords ? /^(.+) (\S+)$/.exec(first) : null);
-  const [question, answer] = parted?.slice(1) ?? ['', first];
-  return [answer, ...others].map((text) => {
-    return question ? joinNames(cleanLabel(question), cleanLabel(text)) : cleanLabel(text);
-  });
-}
-
 /** Line by line, from left to right. */
 export function findTickSigns(items: readonly PageTextItem[], runs: readonly FormRun[]): TickSign[] {
   return linesOf(items).flatMap((line) => {
     const parts = partsOf(line);
-    const answers = parts.flatMap(answersBefore);
     const hasWords = parts.flatMap((part, index) =>
       part.slice(1).map((text, sign) => Boolean(text || (sign === part.length - 2 && parts[index + 1]?.[0]))),
     );
@@ -148,7 +129,6 @@ export function findTickSigns(items: readonly PageTextItem[], runs: readonly For
           {
             rect: [middle - side / 2, bottom, middle + side / 2, bottom + side],
             hasWords: hasWords[at],
-            answer: answers[at],
           },
         ];
       });
