@@ -535,6 +535,13 @@ describe('findSlots', () => {
     expect(slots.some(({ kind }) => kind === 'gap')).toBe(isPlace);
   });
 
+  it('finds no gap behind the heading of a table on a form that has a line for each entry', async () => {
+    const lines = '120 750 m 350 750 l S 120 720 m 350 720 l S';
+    const labels = [formText('Name:', 50, 752), formText('Ort:', 50, 722), formText('Belege:', 50, 672)];
+    const slots = await slotsOf(`${TABLE} ${lines}`, [...TABLE_TEXTS, ...labels]);
+    expect(slots.filter(({ kind }) => kind !== 'cell').map(({ label }) => label)).toEqual(['Name', 'Ort']);
+  });
+
   it('finds no gap behind a label whose field stands there or right beneath', async () => {
     const labels = ['Name:', 'Ort:', 'Grund:'].map((label, row) => formText(label, 50, 500 - 50 * row));
     const { pdf, items } = await formPage('', labels);

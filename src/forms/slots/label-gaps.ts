@@ -19,6 +19,7 @@ export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, w
     return [{ word, text, next: smallest(behind, (other) => other.x1) }];
   });
   const ticks = slots.filter(({ kind }) => kind === 'check');
+  const hasDrawnPlaces = slots.filter(({ kind }) => kind === 'line' || kind === 'box').length >= FEWEST_PLACES;
   const answers = labels.flatMap(({ next }) => (next && !next.str.trim().endsWith(':') ? [next] : []));
   for (const { word, text, next } of labels) {
     const { baseline, size } = word;
@@ -31,6 +32,7 @@ export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, w
     if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
     if (hasPlaceOfItsOwn(word, x2, slots) || isSentence(word, words, ticks)) continue;
     if (announcesTable(word, cells) || announcesList(word, words)) continue;
+    if (hasDrawnPlaces && isHeading(word, cells, words)) continue;
     slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
   }
 }
@@ -68,6 +70,20 @@ function announcesTable({ str, x1, baseline, size }: WordBox, cells: readonly Sl
   if (ANNOUNCING.test(str)) return true;
   const table = groupCells(cells, 1.5).find((group) => group.some(isRightBelow));
   return cells.every((cell) => cell.filled || !table?.includes(cell));
+}
+
+/** A form with so many lines and frames to write on has one for each entry. */
+const FEWEST_PLACES = 2;
+/** In text sizes: how far a heading stands above its table. */
+const TO_TABLE = 3;
+
+/** "Zählerstände:" right above the names of columns. */
+function isHeading({ x1, x2, baseline, size }: WordBox, cells: readonly Slot[], words: readonly WordBox[]): boolean {
+  const isBelow = (top: number) => top < baseline && top > baseline - TO_TABLE * size;
+  const below = cells.find((cell) => cell.filled && isBelow(cell.y2) && Math.abs(cell.x1 - x1) < 8);
+  const isBetween = (word: WordBox) =>
+    isRealWord(word) && word.baseline < baseline - 1 && word.baseline > below!.y2 && word.x1 < x2 && word.x2 > x1;
+  return below !== undefined && !words.some(isBetween);
 }
 
 const LIST_SIGN = /^[•●▪◦‣–-](?:\s|$)/;
