@@ -11,6 +11,7 @@ import { numberFields, withGermanNumbers } from '../rules/number-fields.ts';
 import { collectFieldValues } from './field-values.ts';
 import { type FormValue, type FormValues, formValueText } from './form-values.ts';
 import { XFDF_TRANSITION_NS } from './read-form-xml.ts';
+import { boxesOfYesAndNo } from './tick-words.ts';
 
 const XML_START = '<?xml version="1.0" encoding="UTF-8"?>';
 
@@ -93,8 +94,13 @@ function writeFormJson(values: FormValues): string {
 }
 
 /** Tables are for people; the other formats are read back by the fields' own names. */
-const writeFormCsv = (values: FormValues) =>
-  csvText([[...values.keys()].map(readableFieldName), [...values.values()].map((value) => formValueText(value))]);
+function writeFormCsv(values: FormValues): string {
+  const halves = boxesOfYesAndNo([...values.keys()].filter((name) => typeof values.get(name) === 'boolean'));
+  const texts = Array.from(values, ([name, value]) =>
+    value === false && halves.has(name) ? '' : formValueText(value),
+  );
+  return csvText([[...values.keys()].map(readableFieldName), texts]);
+}
 
 /** By field name: the box's own word for "ticked", as a text and as a name in PDF syntax. */
 type TickedStates = Map<string, { text: string; token: string }>;

@@ -84,6 +84,24 @@ test('a tick reads the same from a PDF and from data files of its form', () => {
   expect(ticks()).toEqual(['Ja', 'Yes', 'Off', '', 'teils']);
 });
 
+test('a question with a box for "ja" and one for "nein" has no answer while neither is ticked', () => {
+  const names = ['raucher_ja', 'raucher_nein', 'HundJa', 'HundNein', 'ja', 'nein_2', 'agb'];
+  const response = (...ticked: string[]) => ({
+    file: 'a.pdf',
+    values: new Map(names.map((name) => [name, ticked.includes(name)])),
+  });
+  expect(responsesTable([response(), response('raucher_nein', 'HundJa')]).slice(1)).toEqual([
+    ['a.pdf', '', '', '', '', 'nein', 'nein', 'nein'],
+    ['a.pdf', '', 'ja', 'ja', '', 'nein', 'nein', 'nein'],
+  ]);
+});
+
+test('amounts stay numbers in columns whose names only end like those of codes', () => {
+  const header = ['Datei', 'Hotel', 'Skonto', 'Anteil_2', 'telefon_privat', 'Steuermerkmal'];
+  const { rows } = responsesSheet([header, ['a.pdf', '1.089,99', '2,50', '3', '4711', '12345678901']]);
+  expect(rows[1]).toMatchObject(['a.pdf', { n: 1089.99 }, { n: 2.5 }, { n: 3 }, '4711', '12345678901']);
+});
+
 test('a column of codes holds texts only, whether or not one begins with a zero', () => {
   const rows = [
     ['Datei', 'PLZ', 'Telefon privat', 'Kontonummer', 'Feld 7', 'Betrag'],

@@ -12,7 +12,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { type FormValue, type FormValues, formValueText } from '../exchange/form-values.ts';
 import { parseFormData } from '../exchange/parse-form-data.ts';
-import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
+import { boxesOfYesAndNo, isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import { readableFieldName } from '../fields/field-names.ts';
 import { widgetRect } from '../fields/field-style.ts';
 import { fieldValueText, isTickedUnseen } from '../fields/field-value.ts';
@@ -110,11 +110,12 @@ export function responsesTable(
   const boxes = new Set(
     fields.filter((field) => responses.some(({ values }) => typeof values.get(field) === 'boolean')),
   );
+  const halves = boxesOfYesAndNo([...boxes]);
   // XFDF and XML write "Yes" and "Off" where a PDF of the same form says only whether the box is ticked.
   const textOf = (field: string, value: FormValue | undefined) => {
     const text = formValueText(value).trim();
     if (!text || !boxes.has(field)) return text;
-    return isYesWord(text) ? 'ja' : isNoWord(text) ? 'nein' : text;
+    return isYesWord(text) ? 'ja' : !isNoWord(text) ? text : halves.has(field) ? '' : 'nein';
   };
   return [
     ['Datei', ...fields.map(readableFieldName)],
@@ -125,9 +126,11 @@ export function responsesTable(
   ];
 }
 
-const CODE_NAME = /(?:nummer|nr|plz|leitzahl|blz|telefon|tel|handy|mobil|fax|konto|iban)\b/i;
-/** As in "01067", "0351 4711" and "+49351 4711". */
-const CODE = /^(?:0\d{2}|\+ ?\d{2,})[\d /-]*$/;
+/** Not "Hotel" or "Skonto", which are amounts. */
+const CODE_NAME =
+  /(?:nummer|nr|plz|leitzahl|blz|telefon|(?<!\p{L})(?:tel|mobil|id)|handy|fax|(?<!(?<!\p{L})s)konto|iban)(?!\p{L})/iu;
+/** As in "01067", "0351 4711" and "+49351 4711". So many digits are no amount either. */
+const CODE = /^(?:(?:0\d{2}|\+ ?\d{2,})[\d /-]*|\d{11,})$/;
 
 /** Postal codes, phone numbers and the like: nobody adds them up, and some begin with a zero. */
 const holdsCodes = (name: string, answers: readonly string[]) =>
