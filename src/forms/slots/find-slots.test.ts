@@ -537,8 +537,9 @@ describe('findSlots', () => {
 
   it('finds no gap behind the heading of a table on a form that has a line for each entry', async () => {
     const lines = '120 750 m 350 750 l S 120 720 m 350 720 l S';
-    const labels = [formText('Name:', 50, 752), formText('Ort:', 50, 722), formText('Belege:', 50, 672)];
-    const slots = await slotsOf(`${TABLE} ${lines}`, [...TABLE_TEXTS, ...labels]);
+    const labels = [formText('Name:', 50, 752), formText('Ort:', 50, 722)];
+    const heading = [formText('Zähler', 50, 672), formText('stände:', 81, 672)];
+    const slots = await slotsOf(`${TABLE} ${lines}`, [...TABLE_TEXTS, ...labels, ...heading]);
     expect(slots.filter(({ kind }) => kind !== 'cell').map(({ label }) => label)).toEqual(['Name', 'Ort']);
   });
 

@@ -4,7 +4,7 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { groupCells } from '../../pdf/text/tables/table-cells.ts';
 import type { FormPage } from '../detection/form-page.ts';
 import { boxContains, isRealWord, smallest, type WordBox } from '../detection/word-boxes.ts';
-import { isSentence, LONGEST_LABEL } from './running-text.ts';
+import { isSentence, LONGEST_LABEL, lineAround } from './running-text.ts';
 import { isBlocked, type Slot, textSize } from './slot.ts';
 
 /** The free space after labels such as "Name:". */
@@ -78,11 +78,13 @@ const FEWEST_PLACES = 2;
 const TO_TABLE = 3;
 
 /** "Zählerstände:" right above the names of columns. */
-function isHeading({ x1, x2, baseline, size }: WordBox, cells: readonly Slot[], words: readonly WordBox[]): boolean {
+function isHeading(word: WordBox, cells: readonly Slot[], words: readonly WordBox[]): boolean {
+  const { x2, baseline, size } = word;
+  const [{ x1 }] = lineAround(word, words);
   const isBelow = (top: number) => top < baseline && top > baseline - TO_TABLE * size;
   const below = cells.find((cell) => cell.filled && isBelow(cell.y2) && Math.abs(cell.x1 - x1) < 8);
-  const isBetween = (word: WordBox) =>
-    isRealWord(word) && word.baseline < baseline - 1 && word.baseline > below!.y2 && word.x1 < x2 && word.x2 > x1;
+  const isBetween = (other: WordBox) =>
+    isRealWord(other) && other.baseline < baseline - 1 && other.baseline > below!.y2 && other.x1 < x2 && other.x2 > x1;
   return below !== undefined && !words.some(isBetween);
 }
 

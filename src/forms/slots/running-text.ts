@@ -14,7 +14,7 @@ const [LINE_ABOVE, NEXT_LINE] = [1.8, 3];
 const isOnLine = (one: WordBox, other: WordBox) => Math.abs(one.baseline - other.baseline) <= 0.3 * one.size;
 
 /** The words of a line that stand together with `word`. Recognised text and bold names come in pieces. */
-function lineAround(word: WordBox, words: readonly WordBox[]): WordBox[] {
+export function lineAround(word: WordBox, words: readonly WordBox[]): WordBox[] {
   const line = words.filter((other) => isOnLine(word, other) && isRealWord(other)).sort((a, b) => a.x1 - b.x1);
   const isApart = (index: number) => line[index].x1 - line[index - 1].x2 > WIDEST_BLANK * word.size;
   const at = line.indexOf(word);
