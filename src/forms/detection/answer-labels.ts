@@ -1,13 +1,13 @@
 /** The labels of tick boxes. Words that several of them carry, and "ja" and "nein" always, get their question before them. */
 
 import type { Rect } from '../../pdf/geometry/rect.ts';
-import type { AnswerBefore } from './answers-before.ts';
 import { findLabel, type LabelSpan, wholeLabel } from './field-labels.ts';
 import { joinNames } from './joined-text.ts';
+import type { TickName } from './tick-rows.ts';
 import { smallest } from './word-boxes.ts';
 
 /** In points: how far an answer stands behind its box, and a question above its answers. */
-const [TO_ANSWER, TO_QUESTION] = [20, 24];
+const [TO_ANSWER, TO_QUESTION] = [20, 30];
 
 /** Without their question, a column "ja" that says "nein" tells nobody anything. */
 const [YES, NO] = [/^(ja|yes)\P{L}*$/iu, /^(nein|no)\P{L}*$/iu];
@@ -35,12 +35,12 @@ function questionOf(questions: readonly LabelSpan[], tick: Rect, ticks: readonly
   return upper ? questionOf(questions, upper, ticks) : smallest(above, ({ rect }) => rect[1]);
 }
 
-/** `others` are all places for entries on the page, `before` what stands before its box. */
+/** `others` are all places for entries on the page, `before` the names that are known from whole rows. */
 export function labelTicks(
   labels: readonly LabelSpan[],
   ticks: readonly Rect[],
   others: readonly Rect[],
-  before: ReadonlyMap<Rect, AnswerBefore>,
+  before: ReadonlyMap<Rect, TickName>,
 ): Map<Rect, string | undefined> {
   const besides = (tick: Rect) => others.filter((other) => other !== tick);
   const answerOf = (rect: Rect) => {

@@ -248,6 +248,19 @@ describe('detectFields', () => {
       'checkbox haustier_ja Kästchen; checkbox haustier_nein Kästchen; text titel Unterstriche; checkbox herr Kästchen; checkbox frau Kästchen; checkbox balkon Kästchen; checkbox keller Kästchen',
     ],
     [
+      'boxes below the names of their columns, without lines around them',
+      '150 470 9 9 re S 200 470 9 9 re S',
+      [
+        formText('gut', 150, 520),
+        formText('schlecht', 200, 520),
+        formText('Essen', 50, 500),
+        formText('☐', 150, 500),
+        formText('☐', 200, 500),
+        formText('Service', 50, 470),
+      ],
+      'checkbox essen_gut Kästchen; checkbox essen_schlecht Kästchen; checkbox service_gut Kästchen; checkbox service_schlecht Kästchen',
+    ],
+    [
       'dots to write on, and those of a table of contents',
       '',
       [formText('Name: ..................', 50, 500), formText('Anhang ..................... 12', 50, 400)],

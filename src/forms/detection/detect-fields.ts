@@ -27,6 +27,8 @@ import {
 } from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
 import { letterBounds } from './letter-bounds.ts';
+import { findColumnAnswers } from './tick-columns.ts';
+import { tickRows } from './tick-rows.ts';
 import { findTickSigns, type TickSign } from './tick-signs.ts';
 import {
   boxContains,
@@ -158,12 +160,14 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
   ].filter(({ rect: [x1, y1, x2, y2] }) => boxContains(page.visible, (x1 + x2) / 2, (y1 + y2) / 2));
   if (found.length > MOST_FIELDS) return [];
   const isUnnamedTick = ({ kind, label }: Candidate) => kind === 'checkbox' && !label;
-  const answers = findAnswersBefore(
+  const rows = tickRows(
     labels,
     found.filter(isUnnamedTick),
     found.filter((one) => !isUnnamedTick(one)),
     page.cells,
   );
+  const loose = new Set(found.filter(({ isLoose }) => isLoose).map(({ rect }) => rect));
+  const answers = new Map([...findAnswersBefore(rows, loose), ...findColumnAnswers(rows, words)]);
   // A box at the end of a text belongs to no words.
   const candidates = found.filter(({ rect, isLoose }) => !isLoose || answers.has(rect));
 
