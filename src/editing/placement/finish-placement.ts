@@ -242,17 +242,30 @@ async function entryBefore(from: TextPlacement): Promise<TextPlacement | null> {
   return entry ? placementOfEntry(from.documentId, entry.text, undefined, entry.slot) : null;
 }
 
-/** Tab leads on to the first place of the next page, and back to the last one of the page before. */
+/** In points: the columns of a table that goes on over several pages lie as exactly below each other. */
+const SAME_COLUMN = 3;
+
+/**
+ * Tab leads on to the first place of the next page, and back to the last one of the page before. Enter in a table stays in
+ * its column, where the table goes on.
+ */
 async function placeBeyondPage(
   record: OpenDocument,
-  { documentId, page }: TextPlacement,
+  { documentId, page, slot: from }: TextPlacement,
   direction: NextPlace,
   load: (record: OpenDocument, page: number) => Promise<PageSlots>,
 ): Promise<TextPlacement | null> {
   const other = page + (direction === 'left' ? -1 : 1);
-  if (direction === 'down' || other < 1 || other > record.proxy.numPages) return null;
+  if (other < 1 || other > record.proxy.numPages) return null;
   const slots = (await load(record, other).catch(() => null))?.slots ?? [];
-  const place = direction === 'left' ? slots.findLast(isForText) : slots.find(isForText);
+  const isBelow = (slot: Slot) =>
+    isForText(slot) &&
+    slot.kind === 'cell' &&
+    from?.kind === 'cell' &&
+    Math.abs(slot.x1 - from.x1) < SAME_COLUMN &&
+    Math.abs(slot.x2 - from.x2) < SAME_COLUMN;
+  const below = direction === 'down' ? slots.find(isBelow) : undefined;
+  const place = below ?? (direction === 'left' ? slots.findLast(isForText) : slots.find(isForText));
   return place ? placementForSlot(documentId, other, rowStart(place, slots)) : null;
 }
 

@@ -1,3 +1,4 @@
+import { rgb } from '@cantoo/pdf-lib';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { loadPageSlots } from '../../forms/slots/page-slots.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
@@ -31,6 +32,30 @@ test('Tab leads from the last place of a page to the first of the next one, and 
     expect(place()).toEqual([2, 2, '']);
     await finishPlacement('left');
     expect(place()).toEqual([1, 1, 'Ende']);
+  } finally {
+    textPlacementStore.getState().set(null);
+    shown.close();
+    await doc.proxy.loadingTask.destroy();
+  }
+});
+
+test('Enter in the last row of a table goes on in its column where the next page continues it', async () => {
+  const pdf = await createPdf();
+  for (let index = 0; index < 2; index++) {
+    const page = pdf.addPage([300, 300]);
+    for (const [x, y] of [50, 150].flatMap((x) => [200, 180].map((y) => [x, y]))) {
+      page.drawRectangle({ x, y, width: 100, height: 20, borderWidth: 0.7, borderColor: rgb(0, 0, 0) });
+    }
+  }
+  const doc = await openTestDocument(await savePdf(pdf));
+  const shown = await showDocument(doc);
+  try {
+    const last = (await loadPageSlots(doc, 1)).slots.at(-1)!;
+    textPlacementStore.getState().set(placementForSlot(doc.id, 1, last));
+    textPlacementStore.getState().patch({ text: 'Ende' }, true);
+    await finishPlacement('down');
+    const { open } = textPlacementStore.getState();
+    expect([open?.page, open?.cell]).toMatchObject([2, { x1: 150, y1: 200 }]);
   } finally {
     textPlacementStore.getState().set(null);
     shown.close();
