@@ -33,6 +33,8 @@ test.each([
   ['[leidet seit Mai an Diabetes und nimmt Tabletten]', 'Diabetes, Tabletten', [], []],
   ['[Kundennummer 2026, Lieferung]', 'Kundennummer 2026, Lieferung', [], []],
   ['[Die Klägerin Anna Schönfeld]', 'Klägerin und Beklagter, die Schönfeld kannte', [2], ['Sc•••••ld']],
+  ['Pächter: [von der Heide]', 'Herr v. d. Heide zahlt.', [2], ['He•de']],
+  ['Zahlung [von der Gemeinde bezahlt]', 'Wald bei Gemeinde Holdorf', [], []],
   ['[Anna Schönfeld, Schulleiterin]', 'Das ist Aufgabe einer Schulleiterin. Schulleiterin', [], []],
   ['[Eva Bacher]', 'Termin mit bacher. Bacher sagt ab.', [2], ['Ba••er']],
   ['Mail: [praxis@dr-wolf.de, kanzlei@abel.de]', 'Praxis am See, Kanzlei am Markt', [], []],

@@ -34,6 +34,8 @@ const AFTER_TITLE = /(?<!\p{L})(?:Herrn?|Frau|Familie|Dr\.|Prof\.|\p{Lu}\.)\s+(\
  * such ending; those in -er may be typed small, but seldom before a noun.
  */
 const SMALL_WORD = /(?<![\p{L}\p{N}@._/-])\p{Ll}[\p{L}\p{M}]*e[mnrs]?(?=\s+\p{Lu})/gu;
+/** "von der Heide", "van den Berg": the small words belong to the name, and make no passage of it. */
+const BEFORE_SURNAME = /(?<![\p{L}\p{N}])(?:v[ao]n|de)\s+(?:de[mnr]?\s+|la\s+)?(?=\p{Lu}[\p{L}\p{M}-]+\P{L}*$)/u;
 /** "Schönfelds". From this length the beginning of a longer word is still that name. */
 const SHORTEST_STEM = 5;
 const LONGEST_ENDING = 2;
@@ -101,7 +103,8 @@ export class MarkedNames {
     const whole = closeLetterSpacing(text);
     const words = wholeWords(whole);
     const names = words.filter(({ isName, isNumber }) => isName || isNumber);
-    const isPassage = words.length > LONGEST_PASSAGE || 2 * names.length < words.length;
+    const { length } = wholeWords(whole.replace(BEFORE_SURNAME, ''));
+    const isPassage = length > LONGEST_PASSAGE || 2 * names.length < length;
     // A name that its mark covers in two parts, and nothing else.
     const [parted] = words.length === 2 ? partedWords(text) : [];
     if (parted) names.push(wordAt(parted.word, parted.word, 0));
