@@ -48,10 +48,11 @@ test.each([
 });
 
 test.each([
-  ['sure', 95, [84, 102]],
-  ['unsure', 51, [102]],
-])('a %s headline is not read again for the small pieces inside its bold letters', async (_, confidence, rows) => {
-  const bbox = { x0: 55, y0: 75, x1: 550, y1: 125 };
+  ['sure headline', 95, [84, 102], 125],
+  ['unsure headline', 51, [102], 125],
+  ['unsure total with some paper below', 78, [82, 106], 130],
+])('a %s is not read again for the small pieces inside its bold letters', async (_, confidence, rows, y1) => {
+  const bbox = { x0: 55, y0: 75, x1: 550, y1 };
   const word = { text: 'Geschlossen', confidence, bbox };
   const pieces = rows.flatMap((y1) => lettersAt(y1).map((piece) => ({ ...piece, y2: y1 + 12 })));
   const recognize = () => Promise.reject(new Error('read again'));

@@ -142,9 +142,9 @@ function spansRows(image: GrayImage, box: PixelBox, letters: readonly InkPiece[]
 function isTooHigh(image: GrayImage, { confidence, bbox }: Reading, letters: readonly InkPiece[]): boolean {
   if (confidence >= BELIEVED) return false;
   const own = letters.filter(({ x1, y1, x2, y2 }) => isOver({ x0: x1, y0: y1, x1: x2, y1: y2 }, bbox));
-  const heights = own.map(({ y1, y2 }) => y2 - y1);
-  if (own.length === 0 || bbox.y1 - bbox.y0 <= HIGHEST * Math.max(...heights)) return false;
+  // Not the highest of them: of the large bold figures of a total, only pieces may be seen.
   const [head, foot] = [Math.min(...own.map(({ y1 }) => y1)), Math.max(...own.map(({ y2 }) => y2))];
+  if (own.length === 0 || bbox.y1 - bbox.y0 <= HIGHEST * (foot - head)) return false;
   return isPaper(image, bbox, (head - bbox.y0 > bbox.y1 - foot ? bbox.y0 + head : foot + bbox.y1) >> 1);
 }
 
