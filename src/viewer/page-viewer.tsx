@@ -7,7 +7,7 @@ import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { hasDrawings } from '../workspace/documents/drawing-steps.ts';
 import { commitAnnotations } from '../workspace/documents/edit-document.ts';
-import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
+import { registerInputFinisher, registerView } from '../workspace/documents/pending-input.ts';
 import { printDocument } from '../workspace/files/saving/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
 import { contributed } from '../workspace/tools/contributed.ts';
@@ -251,6 +251,8 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       if (!typingGoesOn || !typeOnInTextBox(entry.editor)) endEditing(entry, documentId);
     });
 
+    const dropView = registerView((proxy) => viewer.pdfDocument === proxy);
+
     let frameRequest = 0;
     const resizing = new ResizeObserver(() => {
       // The first call only tells the size at the beginning.
@@ -270,6 +272,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     return () => {
       dropFocus();
       dropFinisher();
+      dropView();
       resizing.disconnect();
       cancelAnimationFrame(frameRequest);
       unregisterViewer(viewId);

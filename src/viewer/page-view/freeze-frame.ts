@@ -143,7 +143,8 @@ export async function partInPlace(
   }
 }
 
-const WHOLE_TEXT = '.textLayer .endOfContent';
+/** It is hidden while the page is drawn anew. */
+const WHOLE_TEXT = '.textLayer:not([hidden]) .endOfContent';
 
 export const textInPlace = (target: () => EventTarget | null, isAwaited: () => boolean) =>
   partInPlace(target, WHOLE_TEXT, isAwaited);

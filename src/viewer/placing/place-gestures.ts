@@ -5,6 +5,7 @@
 
 import { clamp } from '../../formats/arithmetic.ts';
 import { FINGER_SLOP, listenForTaps, type Tap } from '../../ui/taps.ts';
+import { runInOrder } from '../../workspace/documents/waiting-commands.ts';
 import { fieldAt, pressChoice } from '../page-view/fields/late-press.ts';
 import { keptViews, pagesInPlace } from '../page-view/freeze-frame.ts';
 import { isBoxAwaited, missTypeAhead, startTypeAhead } from '../page-view/text-boxes/type-ahead.ts';
@@ -124,7 +125,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     await mode.onPlace(pick);
   };
 
-  /** While an edit swaps the pages, there are none to click on for a moment. */
+  /** While an edit swaps the pages, there are no fields to click on for a moment. */
   const placeOnNextPage = async (event: PointerEvent) => {
     if (mode.mode !== 'click' || !container.querySelector('.pv-freeze')) return;
     if (mode.opensText) startTypeAhead();
@@ -136,7 +137,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
       if (!pressChoice(field)) (field as HTMLElement).focus({ preventScroll: true });
       return;
     }
-    const view = placementModeStore.getState().byDoc[documentId] && viewUnder({ clientX, clientY, target: null });
+    const view = viewUnder({ clientX, clientY, target: null });
     if (view) await finishDrag(view, pointIn(view.div, event), pointIn(view.div, event));
     else if (mode.opensText) missTypeAhead();
   };
@@ -216,7 +217,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
       return series.view;
     }
     const { clientX: x, clientY: y, target } = pointer;
-    const kept = mode.mode === 'click' ? undefined : pageAt(container, x, y, KEPT_PAGE);
+    const kept = mode.leavesFields ? undefined : pageAt(container, x, y, KEPT_PAGE);
     const page = kept ?? pageHitAt(container, x, y, target)?.pageEl;
     return page && viewOf(entry, page);
   };
@@ -244,7 +245,11 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     if (isFinger && !event.isPrimary && drag) dropGesture();
     if (event.button !== 0 || drag || isOnScrollBar(entry, event) || isForField(event)) return;
     const view = viewUnder(event);
-    if (!view) return placeOnNextPage(event);
+    if (!view) {
+      // Whoever saves or closes means this place, too.
+      const placing = placeOnNextPage(event);
+      return runInOrder(documentId, () => placing);
+    }
     event.preventDefault();
     event.stopPropagation();
     if (isFinger && !(draws && event.isPrimary)) return;

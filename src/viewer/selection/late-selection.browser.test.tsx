@@ -25,9 +25,9 @@ afterEach(() => shown.close());
 const LINES = ['Anfang der Seite', 'Text in der Mitte', 'Ende der Seite'];
 
 /** Both events, as a mouse sends them. False when the browser may not do its own part. */
-function mouse(kind: 'down' | 'move' | 'up', clientX: number, clientY: number): boolean {
+function mouse(kind: 'down' | 'move' | 'up', clientX: number, clientY: number, detail = 1): boolean {
   const target = document.elementFromPoint(clientX, clientY)!;
-  const place = { clientX, clientY, bubbles: true, cancelable: true, buttons: kind === 'up' ? 0 : 1 };
+  const place = { clientX, clientY, detail, bubbles: true, cancelable: true, buttons: kind === 'up' ? 0 : 1 };
   target.dispatchEvent(new PointerEvent(`pointer${kind}`, { ...place, isPrimary: true, pointerType: 'mouse' }));
   return target.dispatchEvent(new MouseEvent(`mouse${kind}`, place));
 }
@@ -85,13 +85,13 @@ test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages se
   const { line, left, right, middle } = boxes[1];
 
   if (begins === 'while') await swap();
-  mouse('down', left + 1, middle);
+  const isLeftToBrowser = mouse('down', left + 1, middle);
   if (begins === 'before') {
     mouse('move', left + 20, middle);
     getSelection()!.setBaseAndExtent(line.firstChild!, 0, line.firstChild!, 3);
     await swap();
   }
-  expect(mouse('move', right - 20, middle)).toBe(false);
+  expect(mouse('move', right - 20, middle) && isLeftToBrowser).toBe(false);
   expect(getSelection()!.isCollapsed).toBe(true);
   mouse('up', right - 1, middle);
   await until(() => taken.length > 0);
@@ -116,20 +116,13 @@ test('marks made in quick succession each get their own line', async () => {
 
   await swap();
   for (const kind of ['down', 'move', 'up'] as const) drag(kind, second);
-  // The new page has its text already, and the one before still waits.
-  const { container } = shown.entry;
-  const picture = document.createElement('div');
-  picture.className = 'pv-freeze';
-  container.append(picture);
-  await pageDrawn(shown.entry, 1);
-  drag('down', third);
-  expect(drag('move', third)).toBe(false);
-  picture.remove();
-  await until(() => taken.length > 1);
-  drag('up', third);
-  await until(() => taken.length > 2);
-  expect(taken).toEqual(LINES);
+  for (const detail of [1, 2]) {
+    for (const kind of ['down', 'up'] as const) mouse(kind, third.left + 5, third.middle, detail);
+  }
+  // Whatever is done next, the tool may be another by then.
   dropTool();
+  await until(() => taken.length > 2);
+  expect(taken).toEqual([...LINES.slice(0, 2), 'Ende']);
 });
 
 test("the engine's editor marks text of one page; text over a page break, or selected before it was there, is taken", async () => {

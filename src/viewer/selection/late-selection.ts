@@ -16,8 +16,6 @@ interface Drag {
   start: Point;
   /** What it began on, if that can be selected. */
   layer: Element | null;
-  /** An earlier one still waits to select its text, and would take this one's away in the middle. */
-  isBehind: boolean;
   isMoved: boolean;
 }
 
@@ -25,16 +23,14 @@ const TEXT = '.page[data-page-number] .textLayer:has(.endOfContent)';
 const OWN_ANSWER = 'a, button, input, textarea, select, [contenteditable]';
 
 const drags = new WeakMap<HTMLElement, Drag>();
-const waiting = new WeakMap<HTMLElement, Promise<boolean>>();
+/** Released drags that have still to select their text. */
+const waiting = new WeakMap<HTMLElement, Drag>();
 
 /** Whether text is being selected with the mouse. What is selected so far is not yet what the person wants. */
 export const isSelecting = (container: HTMLElement) => drags.get(container)?.isMoved === true;
 
-/**
- * Ends as soon as a drag that has just been released has selected its text, and tells whether it began on some, not
- * beside it. Undefined if the browser did it all.
- */
-export const lateSelection = (container: HTMLElement) => waiting.get(container);
+/** For tools that know by themselves what a drag that has just been released meant. */
+export const dropLateSelection = (container: HTMLElement) => waiting.delete(container);
 
 export function keepLateSelections(container: HTMLElement, signal: AbortSignal): void {
   const inContent = ({ clientX, clientY }: MouseEvent): Point => {
@@ -46,8 +42,9 @@ export function keepLateSelections(container: HTMLElement, signal: AbortSignal):
     return { x: point.x + x, y: point.y + y };
   };
 
-  const select = async (start: Point, end: Point) => {
-    // The selection before it has to be taken first.
+  const select = async (drag: Drag, end: Point) => {
+    const { start } = drag;
+    const isWanted = () => !signal.aborted && waiting.get(container) === drag;
     await nextFrame();
     await pagesInPlace(container, signal);
     for (const point of [start, end]) {
@@ -55,18 +52,16 @@ export function keepLateSelections(container: HTMLElement, signal: AbortSignal):
         const { x, y } = inWindow(point);
         return document.elementFromPoint(x, y);
       };
-      await textInPlace(target, () => !signal.aborted);
+      await textInPlace(target, isWanted);
       await measureLetters(pageViewAround(viewerAround(container), target()));
     }
     // A text editor that has opened meanwhile would lose its caret.
-    if (signal.aborted || isTextEntryTarget(document.activeElement)) return false;
-    const from = inWindow(start);
-    selectBetween(from, inWindow(end));
-    return !!document.elementFromPoint(from.x, from.y)?.closest('.textLayer span');
+    if (isWanted() && !isTextEntryTarget(document.activeElement)) selectBetween(inWindow(start), inWindow(end));
   };
 
   const onDown = (event: MouseEvent) => {
     drags.delete(container);
+    waiting.delete(container);
     const { target, button, defaultPrevented } = event;
     if (button !== 0 || defaultPrevented || !(target instanceof Element) || target.closest(OWN_ANSWER)) return;
     const layer = target.closest(TEXT);
@@ -75,18 +70,16 @@ export function keepLateSelections(container: HTMLElement, signal: AbortSignal):
       ? !page.querySelector('.textLayer .endOfContent, .xfaLayer')
       : container.querySelector('.pv-freeze');
     const isOnPages = target === container || target.closest('.pdfViewer');
-    const isBehind = waiting.has(container);
-    if (layer || (isLate && isOnPages))
-      drags.set(container, { start: inContent(event), layer, isBehind, isMoved: false });
+    if (layer || (isLate && isOnPages)) drags.set(container, { start: inContent(event), layer, isMoved: false });
   };
 
-  /** The drag, if the browser can't go on with it, or has to leave it for its turn. */
+  /** The drag, if the browser can't go on with it. */
   const lateDrag = (event: MouseEvent): Drag | undefined => {
     const drag = drags.get(container);
     if (!drag) return;
     const { x, y } = inContent(event);
     drag.isMoved ||= Math.hypot(x - drag.start.x, y - drag.start.y) > CLICK_SLOP;
-    return drag.isMoved && (drag.isBehind || !drag.layer?.matches(TEXT)) ? drag : undefined;
+    return drag.isMoved && !drag.layer?.matches(TEXT) ? drag : undefined;
   };
   const onMove = (event: MouseEvent) => {
     // The release may have gone to another window.
@@ -100,11 +93,8 @@ export function keepLateSelections(container: HTMLElement, signal: AbortSignal):
     drags.delete(container);
     if (!drag) return;
     getSelection()?.removeAllRanges();
-    const end = inContent(event);
-    const selected = Promise.resolve(waiting.get(container))
-      .then(() => select(drag.start, end))
-      .finally(() => waiting.get(container) === selected && waiting.delete(container));
-    waiting.set(container, selected);
+    waiting.set(container, drag);
+    void select(drag, inContent(event));
   };
 
   container.addEventListener('mousedown', onDown, { signal });

@@ -6,10 +6,12 @@
 import type { LucideIcon } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { createStore } from '../../ui/create-store.ts';
-import { CLICK_SLOP } from '../placing/placement-mode.ts';
-import { getViewer } from '../registry.ts';
-import { lateSelection } from './late-selection.ts';
+import { runInOrder } from '../../workspace/documents/waiting-commands.ts';
+import { type EditorManager, getViewer } from '../registry.ts';
+import { dropLateSelection } from './late-selection.ts';
+import { beginPress, isNear, type MarkingPress, pressedText } from './marking-press.ts';
 import { type PageQuads, selectionQuads } from './selection-quads.ts';
+import { isThirdClickNext } from './third-click.ts';
 
 export interface SelectionAction {
   label: string;
@@ -36,63 +38,80 @@ export const countEngineMark = () => {
   engineMarks++;
 };
 
+interface Press extends MarkingPress {
+  /** How often the engine had marked when it began, and when the next one did. */
+  marksBefore: number;
+  marksAfter?: number;
+  editor: EditorManager | null | undefined;
+}
+
+const isMarkedByEngine = ({ marksBefore, marksAfter = engineMarks }: Press) => marksAfter !== marksBefore;
+
 export function useSelectionAction(documentId: string, action: SelectionAction | undefined): void {
-  const run = useEffectEvent((parts: PageQuads[]) => {
-    if (action && parts.length > 0) action.run(parts);
-  });
+  const inHand = useEffectEvent(() => action);
   const { label, Icon, isEngines } = action ?? {};
   useEffect(() => {
     if (!label || !Icon) return;
     const take = (parts: PageQuads[]) => {
-      if (parts.length > 0) getSelection()?.removeAllRanges();
-      run(parts);
+      if (parts.length === 0) return;
+      getSelection()?.removeAllRanges();
+      inHand()?.run(parts);
     };
     if (!isEngines) offer(documentId, { label, Icon, run: take });
+    let press: Press | null = null;
+    let earlier: Press | null = null;
+
+    const begin = (event: PointerEvent) => {
+      if (press) press.marksAfter = engineMarks;
+      earlier = press;
+      const entry = getViewer(documentId);
+      const begun = beginPress(entry, event);
+      press = begun && { ...begun, marksBefore: engineMarks, editor: entry?.editor };
+    };
+    const beginSelecting = (event: MouseEvent) => {
+      // The browser would select text of another page, and the engine mark that.
+      if (press?.isEarly) event.preventDefault();
+      // The line is marked instead of the word.
+      const isThird = event.detail === 3 && press && earlier && isNear(press.event, earlier.event);
+      if (isThird && isMarkedByEngine(earlier!) && press!.editor === earlier!.editor) press!.editor?.undo();
+    };
+
+    /** The tool may be put down before its text is marked: `run` is that of the tool which was in hand. */
+    const mark = async (release: MouseEvent, own: Press, run: SelectionAction['run']) => {
+      const isDrag = !isNear(release, own.event);
+      const isThirdNext = !isDrag && isThirdClickNext(release);
+      const isSelecting = isDrag || release.detail > 1;
+      // It marks once the Shift key is up.
+      const isLeftToEngine = isEngines && release.shiftKey;
+      const text = String(getSelection());
+      // A busy window hears of the next press, or swaps the pages, before any timer: either takes the selection away.
+      const pressed = isSelecting && pressedText(documentId, own, release, !!isEngines);
+      // A click on selected text ends the selection only after the event, and the engine marks after a quick press.
+      await new Promise((resolve) => setTimeout(resolve));
+      if (isEngines && isMarkedByEngine(own)) return;
+      // At once: the next edit would carry it over to the new pages, and the next tool mark it, too.
+      if (isSelecting && !isLeftToEngine && text === String(getSelection())) getSelection()?.removeAllRanges();
+      if (await isThirdNext) return;
+      const parts = (await pressed) || (press === own ? selectionQuads(documentId) : []);
+      if (parts.length === 0 || (isLeftToEngine && parts.length < 2)) return;
+      if (!isSelecting || isLeftToEngine) getSelection()?.removeAllRanges();
+      await run(parts);
+    };
+
+    const end = (release: MouseEvent) => {
+      const entry = getViewer(documentId);
+      const run = inHand()?.run;
+      if (!entry || !press || !run || release.button !== 0) return;
+      dropLateSelection(entry.container);
+      // Whoever saves, closes or takes back the last step means this mark, too.
+      const marking = mark(release, press, run);
+      void runInOrder(documentId, () => marking);
+    };
+    // On the window: the view may be set up later than the tool, and a drag may end beside it.
     const listening = new AbortController();
     const { signal } = listening;
-    // On the window: the view may be set up later than the tool, and a drag may end beside it.
-    let press: PointerEvent | null = null;
-    let isInView = false;
-    const begin = (event: PointerEvent) => {
-      press = event;
-      const isPressed = event.button === 0 && event.pointerType !== 'touch';
-      isInView = isPressed && !!getViewer(documentId)?.container.contains(event.target as Node);
-    };
-    const end = async (event: MouseEvent) => {
-      const container = getViewer(documentId)?.container;
-      if (!isInView || !container || !press) return;
-      isInView = false;
-      const own = press;
-      const late = lateSelection(container);
-      if (late) {
-        const isOnText = await late;
-        if (signal.aborted) return;
-        // Beside the text, the engine's tool draws.
-        if (isEngines && !isOnText) getSelection()?.removeAllRanges();
-        else take(selectionQuads(documentId));
-        return;
-      }
-      // A busy window hears of the next press, or swaps the pages, before any timer: either takes the selection away.
-      const isAway = ({ clientX, clientY }: MouseEvent) =>
-        Math.hypot(clientX - own.clientX, clientY - own.clientY) > CLICK_SLOP;
-      const isDrag = isAway(event);
-      const dragged = isDrag || event.detail > 1 ? selectionQuads(documentId) : undefined;
-      const marksBefore = engineMarks;
-      // A click on selected text ends the selection only after the event.
-      await new Promise((resolve) => setTimeout(resolve));
-      if (signal.aborted) return;
-      const isLast = press === own;
-      // After a quick press the engine hears of the selection only now.
-      if (isEngines && isLast && engineMarks !== marksBefore) return;
-      // A third click selects the line instead of the word.
-      if (!isLast && !isDrag && !isAway(press)) return;
-      const parts = dragged ?? (isLast ? selectionQuads(documentId) : []);
-      // The engine marks once the Shift key is up.
-      if (isEngines && event.shiftKey && parts.length < 2) return;
-      if (isLast) take(parts);
-      else run(parts);
-    };
     window.addEventListener('pointerdown', begin, { capture: true, signal });
+    window.addEventListener('mousedown', beginSelecting, { capture: true, signal });
     window.addEventListener('mouseup', end, { signal });
     return () => {
       listening.abort();

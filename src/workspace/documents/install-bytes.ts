@@ -18,6 +18,7 @@ import {
   type InputState,
   inputWritten,
   inputWrittenInto,
+  isOnScreen,
   keepTyped,
   replacesTexts,
   trackFormEdits,
@@ -71,11 +72,13 @@ export async function installBytes(
   trackFormEdits(id, proxy);
   // What is drawn in the old view ends up in the store only when that view lets go of it.
   const stopForwarding = forwardLateInput(old, proxy, written, () => void commitAnnotations(id));
-  setTimeout(async () => {
+  const letGo = async () => {
+    if (isOnScreen(old)) return void setTimeout(letGo, OLD_DOCUMENT_STAYS);
     stopForwarding();
     await inputWritten(old);
     void old.loadingTask.destroy();
-  }, OLD_DOCUMENT_STAYS);
+  };
+  setTimeout(letGo, OLD_DOCUMENT_STAYS);
 }
 
 type ReadableDocument = Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>;

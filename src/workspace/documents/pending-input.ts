@@ -193,6 +193,17 @@ export function replacesTexts(proxy: PDFDocumentProxy, input: InputState): boole
   });
 }
 
+const views = new Set<(proxy: PDFDocumentProxy) => boolean>();
+
+/** For what shows documents: `shows` tells which one is on its pages now. Gives the way to take that back. */
+export function registerView(shows: (proxy: PDFDocumentProxy) => boolean): () => void {
+  views.add(shows);
+  return () => views.delete(shows);
+}
+
+/** On a busy device, a view goes on with a replaced document for seconds, and things are drawn there. */
+export const isOnScreen = (proxy: PDFDocumentProxy) => [...views].some((shows) => shows(proxy));
+
 type FinishInput = (proxy: PDFDocumentProxy, typingGoesOn: boolean) => void;
 
 /** Entries of form fields by their keys, for another engine document of the same file. */

@@ -13,45 +13,52 @@ afterEach(() => shown.close());
 
 const LAYER = '.page[data-page-number] .annotationEditorLayer.inkEditing';
 
-test('strokes made while an edit swaps the pages are drawn as a whole', async () => {
-  const { id } = await openTestDocument(await makePages([A5]));
-  shown = await showDocument(getDocument(id)!);
-  const leaving = new AbortController();
-  keepLateStrokes(id, leaving.signal);
-  await setEditorMode(id, AnnotationEditorType.INK);
-  const { x, y } = (await until(() => document.querySelector(LAYER))).getBoundingClientRect();
-  const pen = (type: string, left: number, top: number) => {
-    const place = { clientX: x + left, clientY: y + top };
-    const target = document.elementFromPoint(place.clientX, place.clientY)!;
-    target.dispatchEvent(
-      new PointerEvent(type, { ...place, bubbles: true, isPrimary: true, pointerId: 1, pointerType: 'mouse' }),
+test.each(['stays in hand', 'is put down'])(
+  'strokes made while an edit swaps the pages are drawn as a whole: the pen %s',
+  async (then) => {
+    const { id } = await openTestDocument(await makePages([A5]));
+    shown = await showDocument(getDocument(id)!);
+    const leaving = new AbortController();
+    keepLateStrokes(id, leaving.signal);
+    await setEditorMode(id, AnnotationEditorType.INK);
+    const { x, y } = (await until(() => document.querySelector(LAYER))).getBoundingClientRect();
+    const pen = (type: string, left: number, top: number) => {
+      const place = { clientX: x + left, clientY: y + top };
+      const target = document.elementFromPoint(place.clientX, place.clientY)!;
+      target.dispatchEvent(
+        new PointerEvent(type, { ...place, bubbles: true, isPrimary: true, pointerId: 1, pointerType: 'mouse' }),
+      );
+    };
+
+    const edited = editDocument(id, 'Titel', (doc) => doc.setTitle('Klassenarbeit'));
+    pen('pointerdown', 40, 60);
+    pen('pointermove', 100, 80);
+    await edited;
+    await until(() => shown.entry.container.querySelector('.pv-freeze'));
+    pen('pointermove', 180, 60);
+    pen('pointerup', 180, 60);
+    expect(document.querySelector(LAYER)).toBeNull();
+    pen('pointerdown', 40, 160);
+    for (const left of [100, 180]) pen('pointermove', left, 160);
+    pen('pointerup', 180, 160);
+
+    if (then === 'is put down') leaving.abort();
+    else {
+      await until(() => readViewState(id).editorMode !== AnnotationEditorType.INK);
+      await setEditorMode(id, AnnotationEditorType.INK);
+      await until(() => document.querySelector(LAYER));
+    }
+    await until(() => !document.querySelector('.pv-viewer > svg'));
+    leaving.abort();
+    const written = await openRenderDocument(await currentBytes(getDocument(id)!));
+    const drawings = await (await written.getPage(1)).getAnnotations();
+    const { scale } = readViewState(id);
+    const widths = drawings.flatMap(({ inkLists }) =>
+      (inkLists as number[][]).map((line) => {
+        const across = Array.from(line).filter((_, index) => index % 2 === 0);
+        return (Math.max(...across) - Math.min(...across)) * scale * (96 / 72);
+      }),
     );
-  };
-
-  const edited = editDocument(id, 'Titel', (doc) => doc.setTitle('Klassenarbeit'));
-  pen('pointerdown', 40, 60);
-  pen('pointermove', 100, 80);
-  await edited;
-  await until(() => shown.entry.container.querySelector('.pv-freeze'));
-  pen('pointermove', 180, 60);
-  pen('pointerup', 180, 60);
-  expect(document.querySelector(LAYER)).toBeNull();
-  pen('pointerdown', 40, 160);
-  for (const left of [100, 180]) pen('pointermove', left, 160);
-  pen('pointerup', 180, 160);
-
-  await until(() => readViewState(id).editorMode !== AnnotationEditorType.INK);
-  await setEditorMode(id, AnnotationEditorType.INK);
-  await until(() => document.querySelector(LAYER) && !document.querySelector('.pv-viewer > svg'));
-  leaving.abort();
-  const written = await openRenderDocument(await currentBytes(getDocument(id)!));
-  const drawings = await (await written.getPage(1)).getAnnotations();
-  const { scale } = readViewState(id);
-  const widths = drawings.flatMap(({ inkLists }) =>
-    (inkLists as number[][]).map((line) => {
-      const across = Array.from(line).filter((_, index) => index % 2 === 0);
-      return (Math.max(...across) - Math.min(...across)) * scale * (96 / 72);
-    }),
-  );
-  expect(widths).toEqual([expect.closeTo(140, -1), expect.closeTo(140, -1)]);
-});
+    expect(widths).toEqual([expect.closeTo(140, -1), expect.closeTo(140, -1)]);
+  },
+);

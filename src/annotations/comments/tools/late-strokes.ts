@@ -1,18 +1,21 @@
 /**
  * While an edit swaps the pages, nothing on them answers the pen, and a stroke that is being made would end half-way. Nor
  * does the engine draw where an earlier drawing lies: it would select and move that. Such strokes are shown and kept here,
- * and drawn as soon as the page takes them.
+ * and drawn as soon as the page takes them. Once the pen is put down it never does: they are written into the document.
  */
 
 import { AnnotationEditorType } from 'pdfjs-dist';
-import { nextFrame } from '../../../viewer/page-view/freeze-frame.ts';
+import { nextFrame, pagesInPlace } from '../../../viewer/page-view/freeze-frame.ts';
 import { wholeStrokes } from '../../../viewer/page-view/unfinished-drawing.ts';
 import { getViewer, type ViewerEntry } from '../../../viewer/registry.ts';
 import { contentCorner, pageAt } from '../../../viewer/selection/page-hit.ts';
 import { readViewState } from '../../../viewer/view-store.ts';
 import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
+import { takeUpDrawing } from '../../../workspace/documents/edit-document.ts';
+import { runInOrder } from '../../../workspace/documents/waiting-commands.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import { EARLIER, isTap, selectEarlier } from './earlier-editors.ts';
+import { type PenLook, strokeDrawing } from './stroke-drawing.ts';
 
 /** Pixels from the corner of all that scrolls. */
 interface Sample {
@@ -29,21 +32,20 @@ interface Stroke {
   layer: Element | undefined;
   /** The earlier drawing, text box or highlight that it began on. */
   beneath: HTMLElement | undefined;
+  look: PenLook;
   preview: SVGSVGElement;
 }
 
 /** Milliseconds after the edit. A document that takes no drawings at all never answers. */
 const LONGEST_WAIT = 5000;
 
-function createPreview({ viewer }: ViewerEntry): SVGSVGElement {
-  const { pen, width } = commentToolStore.getState();
+function createPreview({ viewer }: ViewerEntry, { color, thickness }: PenLook): SVGSVGElement {
   const preview = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   preview.style.cssText =
     'position:absolute;top:0;left:0;width:1px;height:1px;overflow:visible;pointer-events:none;z-index:16';
   const line = document.createElementNS(preview.namespaceURI, 'polyline');
-  const look = { fill: 'none', stroke: pen, 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
-  const thickness = Number(width) * 2 * viewer.currentScale;
-  for (const [name, value] of Object.entries({ ...look, 'stroke-width': thickness }))
+  const look = { fill: 'none', stroke: color, 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
+  for (const [name, value] of Object.entries({ ...look, 'stroke-width': thickness * viewer.currentScale }))
     line.setAttribute(name, `${value}`);
   preview.append(line);
   return preview;
@@ -105,7 +107,14 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
       // The engine knows one pen only.
       else if (!stroke && draw(late[0])) late.shift()!.preview.remove();
     }
-    for (const { preview } of late.splice(0)) preview.remove();
+    if (late.length === 0) return;
+    await pagesInPlace(container);
+    for (const { samples, look, preview } of late.splice(0)) {
+      const drawing = strokeDrawing(entry, samples, look);
+      // The document has it in its queue, in which saving waits.
+      if (drawing) void takeUpDrawing(documentId, drawing);
+      preview.remove();
+    }
   };
 
   const onDown = (event: PointerEvent) => {
@@ -126,7 +135,10 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
     // What is selected shows its frame, and is there to be moved.
     if (beneath === null || beneath?.matches('.selectedEditor')) return;
     const pointer = { pointerId, pointerType, width, height };
-    stroke = { samples: [], pointer, layer: beneath ? undefined : layer, beneath, preview: createPreview(entry) };
+    const { pen, width: penWidth } = commentToolStore.getState();
+    const look = { color: pen, thickness: Number(penWidth) * 2 };
+    const preview = createPreview(entry, look);
+    stroke = { samples: [], pointer, layer: beneath ? undefined : layer, beneath, look, preview };
     if (stroke.layer) wholeStrokes.add(stroke.layer);
     else event.stopPropagation();
     addSample(event);
@@ -147,7 +159,7 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
       return select(ended.beneath, event, ended.pointer);
     }
     late.push(ended);
-    if (late.length === 1) void drawOnceReady();
+    if (late.length === 1) void runInOrder(documentId, drawOnceReady);
   };
   /** Otherwise the browser would select text, or scroll by finger. */
   const keepStill = (event: Event) => {

@@ -70,3 +70,27 @@ test.each([[[1, 2]], [[1, 2, 3]]])('the marker marks text once after the quick c
   await new Promise((resolve) => setTimeout(resolve));
   expect(marks()).toBe(1);
 });
+
+test("a third click marks the line instead of the word, also after the word's mark is there", async () => {
+  const { doc, shown } = await showTool(await makePages([A5]));
+  commentToolStore.getState().set({ tool: 'highlight' });
+  await until(() => readViewState(doc.id).editorMode === AnnotationEditorType.HIGHLIGHT);
+  const { div } = await pageDrawn(shown.entry, 1);
+  const text = div.querySelector('.textLayer span')!.firstChild as Text;
+  const { left, top, height } = text.parentElement!.getBoundingClientRect();
+  const place = { clientX: left + 1, clientY: top + height / 2, bubbles: true, cancelable: true };
+  const marks = () => [...div.querySelectorAll('.highlightEditor')];
+  const press = (detail: number, length: number) => {
+    text.parentElement!.dispatchEvent(new PointerEvent('pointerdown', place));
+    text.parentElement!.dispatchEvent(new MouseEvent('mousedown', { ...place, detail }));
+    getSelection()!.setBaseAndExtent(text, 0, text, length);
+    text.parentElement!.dispatchEvent(new PointerEvent('pointerup', place));
+    text.parentElement!.dispatchEvent(new MouseEvent('mouseup', { ...place, detail }));
+  };
+  press(2, 5);
+  const [word] = await until(() => marks().length > 0 && marks());
+  await new Promise((resolve) => setTimeout(resolve));
+  press(3, text.length);
+  await until(() => marks().some((mark) => mark !== word));
+  expect(marks()).toHaveLength(1);
+});

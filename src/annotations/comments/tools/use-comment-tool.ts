@@ -18,7 +18,7 @@ import type { OpenDocument } from '../../../workspace/documents/document-store.t
 import { confirmComment } from '../../../workspace/documents/edit-document.ts';
 import type { MarkupSubtype } from '../../builders/add-annotations.ts';
 import { commentPlacement } from './comment-placement.ts';
-import { commentToolStore } from './comment-tool-store.ts';
+import { type CommentToolValues, commentToolStore } from './comment-tool-store.ts';
 import { type CommentToolId, commentTool } from './comment-tools.ts';
 import { keepOpacityOfMarkings } from './keep-opacity.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
@@ -105,8 +105,9 @@ const MARKUPS: Partial<Record<CommentToolId, MarkupSubtype>> = {
   strike: 'StrikeOut',
 };
 
-function markWithTool(id: string, parts: readonly PageQuads[]) {
-  const { tool, highlight, pen } = commentToolStore.getState();
+type MarkingValues = Pick<CommentToolValues, 'tool' | 'highlight' | 'pen'>;
+
+function markWithTool(id: string, { tool, highlight, pen }: MarkingValues, parts: readonly PageQuads[]) {
   const kind = MARKUPS[tool];
   return kind && markSelectedText(id, parts, kind, { color: hexToRgb(kind === 'Highlight' ? highlight : pen) });
 }
@@ -117,13 +118,14 @@ export function takeCommentTool(id: string, tool: CommentToolId): void {
   commentToolStore.getState().set({ tool });
   if (parts.length === 0) return;
   getSelection()?.removeAllRanges();
-  void markWithTool(id, parts);
+  void markWithTool(id, commentToolStore.getState(), parts);
 }
 
 function useMarkingOfText(id: string): void {
-  const { tool } = commentToolStore();
+  const values = commentToolStore();
+  const { tool } = values;
   const { label, icon } = commentTool(tool);
-  const run = (parts: PageQuads[]) => markWithTool(id, parts);
+  const run = (parts: PageQuads[]) => markWithTool(id, values, parts);
   useSelectionAction(id, MARKUPS[tool] && { label, Icon: icon, run, isEngines: !!ENGINE_EDITORS[tool] });
 }
 
