@@ -228,13 +228,33 @@ async function loadSigned(shown: Uint8Array, password?: string): Promise<{ bytes
   return { bytes: original.file, doc: await readLockedFile(original.file, original.lock) };
 }
 
-/** Pages are drawn only where something lies on a scan, and only where there is a canvas. */
-async function findHiddenWriting(shown: Uint8Array, changes: readonly LaterFindings[], password?: string) {
+/** Pages are drawn only where something lies on a scan or a signature has a picture, and only where there is a canvas. */
+async function lookAtPictures(
+  shown: Uint8Array,
+  doc: PDFDocument,
+  changes: readonly LaterFindings[],
+  password?: string,
+): Promise<void> {
   const covers = changes.flatMap(({ scanCovers }) => scanCovers);
-  if (covers.length === 0 || typeof document === 'undefined') return () => false;
-  const { coversOfWriting } = await import('./revisions/covered-scans.ts');
-  const hiding = await coversOfWriting(shown, covers, password);
-  return ({ scanCovers }: LaterFindings) => scanCovers.some((cover) => hiding.has(cover));
+  const pictured = changes.flatMap((change) => change.pictured);
+  if (typeof document === 'undefined') return;
+  if (covers.length > 0) {
+    const { coversOfWriting } = await import('./revisions/covered-scans.ts');
+    const hiding = await coversOfWriting(shown, covers, password);
+    for (const change of changes) {
+      if (change.scanCovers.some((cover) => hiding.has(cover)))
+        change.change = Math.max(change.change, CHANGES.covering);
+    }
+  }
+  if (pictured.length > 0) {
+    const { readPictured } = await import('./revisions/pictured-text.ts');
+    const findings = await readPictured(shown, doc, pictured, password);
+    for (const change of changes) {
+      const found = change.pictured.flatMap(({ widget }) => findings.get(widget) ?? []);
+      change.notes = [...change.notes, ...found.flatMap(({ notes }) => notes)];
+      if (found.some(({ misleads }) => misleads)) change.change = Math.max(change.change, CHANGES.covering);
+    }
+  }
 }
 
 /**
@@ -264,13 +284,12 @@ export async function readSignatures(shown: Uint8Array, password?: string): Prom
     doc,
     lengths.filter((length) => !archived.has(length)),
   );
-  const hidesWriting = await findHiddenWriting(shown, [...changes.values()], password);
+  await lookAtPictures(shown, doc, [...changes.values()], password);
   for (const signature of standing) {
     const { revisionLength } = signature;
     signature.archivalOnlyAfter = archived.has(revisionLength);
     const later = changes.get(revisionLength);
-    const least = later && hidesWriting(later) ? CHANGES.covering : CHANGES.nothing;
-    signature.laterChanges = Math.max(later?.change ?? CHANGES.nothing, least);
+    signature.laterChanges = later?.change ?? CHANGES.nothing;
     signature.laterNotes = later?.notes ?? [];
   }
   return signatures;

@@ -68,6 +68,7 @@ const NOTE_TEXTS: Record<LaterNote['kind'], (text: string, signedText: string) =
   struck: (text) => `${text} durchgestrichen`,
   drawn: () => 'Bild oder Zeichnung',
   pictured: (text) => `${text} im Bild einer Signatur`,
+  unread: () => 'Schrift im Bild einer Signatur, die sich nicht lesen ließ',
 };
 
 /** What came later and may change how the signed text reads, for people to judge. Empty when nothing did. */

@@ -7,7 +7,7 @@ import { onlyBlanksFollow } from '../signed-range.ts';
 import type { ScanCover } from './covered-scans.ts';
 import { hasGround } from './entry-style.ts';
 import { laterFieldsShowOther } from './field-display.ts';
-import { judgeLaterAnnotations, type LaterNote } from './later-annotations.ts';
+import { judgeLaterAnnotations, type LaterNote, type PicturedSignature } from './later-annotations.ts';
 import { CHANGES, changeBetween } from './later-changes.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
 import { dictOf, inheritedIn, itemsOf, nameAt } from './view-entries.ts';
@@ -23,7 +23,11 @@ export interface LaterFindings {
   notes: LaterNote[];
   /** What may hide something on a scan. */
   scanCovers: ScanCover[];
+  /** Signatures whose pictures must be looked at. */
+  pictured: PicturedSignature[];
 }
+
+const NOTHING_SEEN = { notes: [], scanCovers: [], pictured: [] };
 
 /** For each of these signed lengths, what has changed since. */
 export async function findLaterChanges(
@@ -62,12 +66,12 @@ export async function findLaterChanges(
       return !!then && itemsOf(signed, then.get(PDFName.of('Annots'))).includes(annotation);
     };
     try {
-      const { misleads, notes, scanCovers } = judgeLaterAnnotations(doc, { isLater, wasOn, formerField });
-      if (laterFieldsShowOther(doc, isLater)) return { change: CHANGES.content, notes, scanCovers };
-      return { change: misleads ? CHANGES.covering : CHANGES.nothing, notes, scanCovers };
+      const { misleads, ...seen } = judgeLaterAnnotations(doc, { isLater, wasOn, formerField });
+      if (laterFieldsShowOther(doc, isLater)) return { change: CHANGES.content, ...seen };
+      return { change: misleads ? CHANGES.covering : CHANGES.nothing, ...seen };
     } catch {
       // What can't be read may hide anything.
-      return { change: CHANGES.covering, notes: [], scanCovers: [] };
+      return { ...NOTHING_SEEN, change: CHANGES.covering };
     }
   };
   let change = CHANGES.nothing;
@@ -79,7 +83,7 @@ export async function findLaterChanges(
       after = before;
     }
     const isJudged = change > CHANGES.nothing && change < CHANGES.content;
-    const effect = isJudged ? effectOf(length, before) : { change, notes: [], scanCovers: [] };
+    const effect = isJudged ? effectOf(length, before) : { ...NOTHING_SEEN, change };
     change = Math.max(change, effect.change);
     found.set(length, { ...effect, change });
   }

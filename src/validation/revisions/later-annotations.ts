@@ -7,7 +7,7 @@ import { PDFDict, type PDFDocument, type PDFPage, PDFRawStream, PDFRef } from '@
 import { hasFlag } from '../../forms/fields/form-fields.ts';
 import { ANNOT_FLAGS, annotFlags, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
 import { isScanWithoutText } from '../../pdf/content/stamped-scans.ts';
-import { boundingRect, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { boundingRect, cornersOf, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, itemsOf, nameAt, numberArray, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { annotationGlyphs, type PlacedGlyph } from './annotation-glyphs.ts';
@@ -16,7 +16,7 @@ import type { ScanCover } from './covered-scans.ts';
 import { areasOfLook, coveredAreas } from './covering-annotations.ts';
 import { type IsLater, laterLooks } from './drawn-later.ts';
 import { drawsDigits, extendsNumber, numberBeside, replacesDigit } from './extended-numbers.ts';
-import { statementIn } from './signature-pictures.ts';
+import { signatureOf, signerNames, statementIn } from './signature-pictures.ts';
 import { isHint, isSigningLabel } from './signed-entries.ts';
 import {
   hiddenGlyphs,
@@ -51,10 +51,10 @@ export interface SignedState {
 export interface LaterNote {
   /**
    * An entry right before or behind a signed number or in place of one, a text of its own, a line through signed text, a
-   * picture or drawing, or what the picture of a signature says beside who signed.
+   * picture or drawing, or what the picture of a signature says beside who signed, if that could be read.
    */
-  kind: 'before' | 'behind' | 'instead' | 'written' | 'struck' | 'drawn' | 'pictured';
-  /** Empty for a drawing. */
+  kind: 'before' | 'behind' | 'instead' | 'written' | 'struck' | 'drawn' | 'pictured' | 'unread';
+  /** Empty for a drawing and what couldn't be read. */
   text: string;
   /** What was signed there. */
   signedText?: string;
@@ -134,7 +134,8 @@ const isSignature = ({ annotation, subtype }: Drawn) => subtype === 'Widget' && 
 function hidesSignedText(drawn: Drawn, areas: readonly Rect[], telling: readonly PlacedGlyph[]): boolean {
   const hidden = new Set(hiddenGlyphs(telling, areas));
   if (hidden.size === 0 || !isSignature(drawn)) return hidden.size > 0;
-  return !isSigningLabel(readWords(wordsOf(telling).filter(({ glyphs }) => glyphs.some((glyph) => hidden.has(glyph)))));
+  const words = wordsOf(telling).filter(({ glyphs }) => glyphs.some((glyph) => hidden.has(glyph)));
+  return !isSigningLabel(readWords(words), signerNames(drawn.annotation));
 }
 
 function notesOn(
@@ -154,10 +155,7 @@ function notesOn(
   const others = added.flatMap((drawn): LaterNote[] => {
     const { annotation, subtype, letters } = drawn;
     // A signature is told by its card.
-    if (isSignature(drawn)) {
-      const found = statementIn(annotation, letters);
-      return found ? [{ kind: 'pictured', text: found.text, misleads: found.readsAsContract, pageNumber }] : [];
-    }
+    if (isSignature(drawn)) return [];
     const boxes = drawnBoxes(doc, annotation);
     const written = readWords(wordsOf(letters));
     const struck = STRIKING.includes(subtype) ? struckText(drawn, boxes, telling) : '';
@@ -171,11 +169,32 @@ function notesOn(
   return [...refilled, ...others];
 }
 
+/** A signature whose pixels or outlines may say something, or hide it. */
+export interface PicturedSignature {
+  pageNumber: number;
+  widget: PDFDict;
+  /** Those that are text. */
+  letters: readonly PlacedGlyph[];
+  /** On a scan whose text nobody has recognised: what it paints over. */
+  hidden: readonly Rect[];
+}
+
+/** In points: the bar beside the text of a stamp is narrower, and no letter is smaller. */
+const LEAST_PICTURE = 5;
+
+function showsPicture(doc: PDFDocument, annotation: PDFDict): boolean {
+  const boxes = drawnBoxes(doc, annotation);
+  if (boxes.length === 0) return false;
+  const [x1, y1, x2, y2] = boundingRect(boxes.flatMap((box) => cornersOf(box)));
+  return Math.min(x2 - x1, y2 - y1) >= LEAST_PICTURE;
+}
+
 interface Judgement {
   misleads: boolean;
   notes: LaterNote[];
   /** What lies on scans whose text nobody has recognised. */
   scanCovers: ScanCover[];
+  pictured: PicturedSignature[];
 }
 
 function judgePage(
@@ -201,7 +220,7 @@ function judgePage(
       else added.push(drawn);
     }
   }
-  if (entries.length + added.length === 0) return { misleads: false, notes: [], scanCovers: [] };
+  if (entries.length + added.length === 0) return { misleads: false, notes: [], scanCovers: [], pictured: [] };
   const signed = signedGlyphs(doc, page, unchanged);
   const telling = withoutBlankLines(signed);
   const covers = added.map((drawn) => {
@@ -226,15 +245,27 @@ function judgePage(
       hasFlag(annotation, 'pushButton') && letters.length === 0 && drawnBoxes(doc, annotation).length > 0;
     return isPicture ? [{ kind: 'drawn', text: '', pageNumber: at + 1 }] : [];
   });
-  const notes = [...notesOn(doc, at + 1, signed, refilled, added), ...pictures];
+  // Also those in fields that were prepared for them.
+  const signatures = [...added.filter(isSignature), ...entries.filter(({ annotation }) => !!signatureOf(annotation))];
+  const statements = signatures.flatMap(({ annotation, letters }): LaterNote[] => {
+    const found = statementIn(annotation, letters);
+    return found ? [{ kind: 'pictured', text: found.text, misleads: found.readsAsContract, pageNumber: at + 1 }] : [];
+  });
+  const notes = [...notesOn(doc, at + 1, signed, refilled, added), ...pictures, ...statements];
   const isBare = covers.some(({ areas }) => areas.length > 0) && isScanWithoutText(doc, page);
   return {
     misleads: hidesText || notes.some(({ misleads }) => misleads),
     notes,
-    // Which label of a scan's signature line a signature hides, nobody can tell from its picture.
+    // Signatures may lie on the labels of their line, which must be read first.
     scanCovers: isBare
       ? covers.flatMap(({ drawn, areas }) => (isSignature(drawn) ? [] : [{ pageNumber: at + 1, areas }]))
       : [],
+    pictured: signatures.flatMap((drawn) => {
+      const { annotation: widget, letters } = drawn;
+      const hidden = (isBare && covers.find((cover) => cover.drawn === drawn)?.areas) || [];
+      const isPictured = hidden.length > 0 || showsPicture(doc, widget);
+      return isPictured ? [{ pageNumber: at + 1, widget, letters, hidden }] : [];
+    }),
   };
 }
 
@@ -244,5 +275,6 @@ export function judgeLaterAnnotations(doc: PDFDocument, state: SignedState): Jud
     misleads: found.some(({ misleads }) => misleads),
     notes: found.flatMap(({ notes }) => notes),
     scanCovers: found.flatMap(({ scanCovers }) => scanCovers),
+    pictured: found.flatMap(({ pictured }) => pictured),
   };
 }

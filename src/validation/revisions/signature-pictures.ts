@@ -18,7 +18,7 @@ const CONSENT =
 const FIGURE =
   /\d\s?(€|%|\$|(eur|euro|usd|chf|mio|mrd|tsd|tage?n?|wochen?|monate?n?|jahre?n?|stück|kg|m²|qm)(?!\p{L}))|(€|\$|(?<!\p{L})(eur|usd|chf))\s?\d/iu;
 const STATING =
-  /^(nicht|nie|niemals|ohne|keine?[nmrs]?|statt|sondern|ist|sind|wird|werden|hat|haben|muss|müssen|soll|sollen|darf|dürfen|kann|können|gelten|haften|zahlen|zuzüglich|zzgl\.?|abzüglich|inklusive|inkl\.?|exklusive|kostenlos|gratis|unentgeltlich|is|are|not|shall|must|will|pays)$/u;
+  /^(nicht|nie|niemals|ohne|keine?[nmrs]?|statt|sondern|ist|sind|wird|werden|hat|haben|muss|müssen|soll|sollen|darf|dürfen|kann|können|gelten|haften|zahlen|zuzüglich|zzgl\.?|abzüglich|inklusive|inkl\.?|exklusive|kostenlos|gratis|unentgeltlich|ausgeschlossen|entfallen|zahlbar|fällig|gestundet|erlassen|hinfällig|nachlass|rabatt|skonto|is|are|not|shall|must|will|pays)$/u;
 /** Most verbs about what somebody does: "haftet", "zahlt", "beträgt". */
 const VERB = /^(?!(selbst|sonst|erst|zuletzt|laut|samt|mit|seit|amt|document)$)\p{Ll}{2,}t$/u;
 
@@ -30,8 +30,12 @@ const SMALLEST_NAME = 0.5;
 const partsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 const bareWord = (word: string) => word.replace(/^[^\p{L}]+|[^\p{L}.]+$|(?<=\p{L}{3})\.$/gu, '');
 
-function signerNames(value: PDFDict): string[] {
-  const container = entryAt(value, 'Contents');
+/** Of other fields the value is no dictionary. */
+export const signatureOf = (widget: PDFDict) => dictAt(widget, 'V') ?? dictAt(dictAt(widget, 'Parent'), 'V');
+
+/** In small letters, as the certificate gives them. */
+export function signerNames(widget: PDFDict): string[] {
+  const container = entryAt(signatureOf(widget), 'Contents');
   if (!(container instanceof PDFHexString || container instanceof PDFString)) return [];
   try {
     const { CN, O, OU } = parseSignedData(container.asBytes()).signer?.subject ?? {};
@@ -41,11 +45,18 @@ function signerNames(value: PDFDict): string[] {
   }
 }
 
-interface Line {
+export interface Line {
   text: string;
   words: string[];
+  /** Of its letters, in points. */
   height: number;
 }
+
+export const lineOfWords = (text: string, height: number): Line => ({
+  text,
+  words: text.split(' ').map(bareWord),
+  height,
+});
 
 function linesOf(letters: readonly PlacedGlyph[]): Line[] {
   const lines: Word[][] = [];
@@ -56,7 +67,10 @@ function linesOf(letters: readonly PlacedGlyph[]): Line[] {
   return lines.map((words) => {
     const text = readWords(words);
     const heights = words.flatMap(({ glyphs }) => glyphs.map(({ matrix: [, , c, d] }) => Math.hypot(c, d)));
-    return { text, words: text.split(' ').map(bareWord), height: heights.reduce((a, b) => Math.max(a, b), 0) };
+    return lineOfWords(
+      text,
+      heights.reduce((a, b) => Math.max(a, b), 0),
+    );
   });
 }
 
@@ -66,15 +80,26 @@ interface Statement {
   readsAsContract: boolean;
 }
 
-/** Undefined for the usual: names, offices, addresses, dates, and the reason that the signature itself gives. */
-export function statementIn(widget: PDFDict, letters: readonly PlacedGlyph[]): Statement | undefined {
-  const value = dictAt(widget, 'V') ?? dictAt(dictAt(widget, 'Parent'), 'V');
-  const lines = linesOf(letters.filter(({ isCut }) => !isCut));
+/**
+ * Undefined for the usual: names, offices, addresses, dates, and the reason that the signature itself gives. `pictured`
+ * are lines that were read in its pixels; with any, only these are judged, and the letters may still tell who signed.
+ */
+export function statementIn(
+  widget: PDFDict,
+  letters: readonly PlacedGlyph[],
+  pictured: readonly Line[] = [],
+): Statement | undefined {
+  const value = signatureOf(widget);
+  const written = linesOf(letters.filter(({ isCut }) => !isCut));
+  const judged = pictured.length > 0 ? pictured : written;
+  const lines = [...written, ...pictured];
   if (!value || lines.length === 0) return undefined;
+  // Read in pixels, half a name or a slogan looks like a verb.
+  const isVerb = (word: string) => pictured.length === 0 && VERB.test(word);
   const states = ({ text, words }: Line) =>
     FIGURE.test(text) ||
-    words.some((word) => !CONSENT.test(word) && (STATING.test(word.toLowerCase()) || VERB.test(word)));
-  const names = signerNames(value);
+    words.some((word) => !CONSENT.test(word) && (STATING.test(word.toLowerCase()) || isVerb(word)));
+  const names = signerNames(widget);
   const largest = Math.max(...lines.map(({ height }) => height));
   const isSignature = lines.some((line) => {
     const isNamed = partsOf(line.text).some((part) => names.includes(part));
@@ -84,10 +109,10 @@ export function statementIn(widget: PDFDict, letters: readonly PlacedGlyph[]): S
   const given: string[] = isSignature
     ? partsOf(['Reason', 'Location', 'ContactInfo'].map((key) => decodePdfText(entryAt(value, key)) ?? '').join(' '))
     : [];
-  const stating = lines.filter((line) => {
+  const stating = judged.filter((line) => {
     const isGiven = partsOf(line.text).filter((part) => !given.includes(part)).length <= 1 && given.length > 0;
     return states(line) && !isGiven && !isAboutSigning(line.text);
   });
   if (stating.length === 0) return undefined;
-  return { text: lines.map(({ text }) => text).join(' '), readsAsContract: !isSignature };
+  return { text: judged.map(({ text }) => text).join(' '), readsAsContract: !isSignature };
 }

@@ -30,14 +30,14 @@ export function isHint(text: string): boolean {
 
 /** Besides those, below the lines of a contract. */
 const PARTIES =
-  'vermieter vermieterin mieter mieterin käufer käuferin verkäufer verkäuferin auftraggeber auftraggeberin auftragnehmer auftragnehmerin arbeitgeber arbeitgeberin arbeitnehmer arbeitnehmerin kunde kundin zeuge zeugin antragsteller antragstellerin erziehungsberechtigte erziehungsberechtigter stempel digital digitale signatur in des die den'.split(
+  'vermieter vermieterin mieter mieterin käufer käuferin verkäufer verkäuferin auftraggeber auftraggeberin auftragnehmer auftragnehmerin arbeitgeber arbeitgeberin arbeitnehmer arbeitnehmerin kunde kundin zeuge zeugin antragsteller antragstellerin erziehungsberechtigte erziehungsberechtigter stempel digital digitale signatur in des die den geschäftsführer geschäftsführerin inhaber inhaberin prokurist prokuristin vorstand vertreter vertreterin unterzeichner unterzeichnerin patient patientin bürge bürgin ehegatte ehegattin'.split(
     ' ',
   );
 
-/** Whether text only says who signs there: "Ort, Datum, Unterschrift Mieter". */
-export function isSigningLabel(text: string): boolean {
+/** Whether text only says who signs there: "Ort, Datum, Unterschrift Mieter". `names` are the signer's, in small letters. */
+export function isSigningLabel(text: string, names: readonly string[] = []): boolean {
   const words = text.toLowerCase().match(/\p{L}+/gu) ?? [];
-  return !/\d/.test(text) && words.every((word) => LABELS.includes(word) || PARTIES.includes(word));
+  return !/\d/.test(text) && words.every((word) => [LABELS, PARTIES, names].some((known) => known.includes(word)));
 }
 
 /** Whether this value of a field counts as filled in. The form itself writes its sums. */
