@@ -223,3 +223,19 @@ test('the second line of the last row belongs to it where the border of the tabl
   const row = ['Steckdose setzen einschl. Zuleitung', '981,82', 'Anlage 2'];
   expect(tablesOf(lines, [746, 718])).toEqual([[['Kleinmaterial', '2.669,97', 'Anlage 4'], row]]);
 });
+
+test.each([
+  [16, 'Preise inkl. 19 % MwSt.', false],
+  [12, 'Zahlbar bis zum 14. Mai auf unser Konto.', false],
+  [12, 'Verträge und Notizen', true],
+])('%i points below the longest item, "%s" goes on with it: %s', (step, below, goesOn) => {
+  const lines: Line[] = [
+    [0, ['Leistung', 50], to(400, 'Betrag')],
+    [20, ['Beratung am Telefon', 50], to(400, '80,00 €')],
+    [20, ['Anfahrt', 50], to(400, '30,00 €')],
+    [20, ['Prüfung der Unterlagen', 50], to(400, '240,00 €')],
+    [step, [below, 50]],
+  ];
+  const item = `Prüfung der Unterlagen${goesOn ? ` ${below}` : ''}`;
+  expect(tablesOf(lines)[0].at(-1)).toEqual([item, '240,00 €']);
+});

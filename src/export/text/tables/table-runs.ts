@@ -1,8 +1,3 @@
-/** Finds runs of rows that make a table, with the texts that stand between them. */
-
-import { median } from '../../../formats/arithmetic.ts';
-import { isInNumber } from '../../../pdf/text/page-blocks.ts';
-import { sharedWidth } from '../../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
@@ -14,22 +9,21 @@ import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
 import { partAtFrames } from './frames.ts';
 import { areClasses, areCounted, hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
-import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
-import { withGroupColumn } from './rows/row-groups.ts';
 import {
-  areNumberedAlike,
-  hadNoRoom,
-  isDivided,
-  NARROWEST_PITCH,
-  NEARER_THAN_ROWS,
-  WIDEST_INDENT,
-  WIDEST_PITCH,
-} from './rows/table-rows.ts';
+  type CentredRow,
+  distance,
+  joinCentred,
+  LARGEST_ROW_DISTANCE,
+  plainRows,
+  ROOM_ABOVE_TITLE,
+  usualDistance,
+} from './rows/centred-rows.ts';
+import { countContinued } from './rows/continued-text.ts';
+import { withGroupColumn } from './rows/row-groups.ts';
+import { isDivided, WIDEST_PITCH } from './rows/table-rows.ts';
 import { joinWrappedNames } from './rows/wrapped-names.ts';
-import { type Column, columnsOf, columnsUnder, isAligned, middleOf } from './table-columns.ts';
+import { type Column, columnsOf, columnsUnder, isAligned } from './table-columns.ts';
 
-/** In text sizes. */
-const LARGEST_ROW_DISTANCE = 3;
 /** Of rows whose texts stand exactly below each other. */
 const LARGEST_ALIGNED_DISTANCE = 8;
 /** In words. */
@@ -112,12 +106,6 @@ const WIDEST_TITLE_BLANK = 1.3;
 const isSpacedTitle = ({ pieces, size }: FlowRow, below: FlowRow) =>
   size > 1.15 * below.size &&
   pieces.slice(1).every(({ left }, index) => left - pieces[index].right < WIDEST_TITLE_BLANK * size);
-
-const usualDistance = (run: readonly FlowRow[]) =>
-  median(run.slice(1).map((row, index) => distance(run[index], row))) ?? LARGEST_ROW_DISTANCE;
-
-/** How much further than its rows a table stands from the title of the next. */
-const ROOM_ABOVE_TITLE = 1.3;
 
 const isBold = ({ pieces }: FlowRow) => pieces.every(({ bold }) => bold);
 
@@ -404,95 +392,6 @@ function findInText(parts: readonly FlowPart[], blank: number, rulings?: Barrier
   return [...found, ...findBeside()];
 }
 
-/** Texts of cells that go on behind their dot. */
-const ABBREVIATION =
-  /\s(?:einschl|inkl|incl|zzgl|abzgl|bzw|ca|evtl|ggf|mind|max|vgl|versch|z\. ?B|u\. ?a|Dr|Prof|Nr|St)\.$/;
-
-const FEWEST_BELOW_EVERY = 2;
-const FEWEST_NUMBERED_ROWS = 3;
-
-/** The lines below a table with which a text of its last row goes on. */
-function countContinued(
-  lone: readonly FlowRow[],
-  { rows, blank, columns }: Found,
-  rulings: Barriers | undefined,
-): number {
-  const isFull = ({ pieces }: FlowRow) => pieces.length > 1;
-  const nearest = Math.min(
-    ...rows.slice(1).flatMap((row, index) => (isFull(row) && isFull(rows[index]) ? distance(rows[index], row) : [])),
-  );
-  const countLike = (above: FlowRow, line: FlowRow) =>
-    rows.slice(1).filter((row, index) => {
-      const isAsFar = Math.abs(distance(rows[index], row) - distance(above, line)) < 0.05;
-      return row.pieces.length === 1 && Math.abs(row.left - line.left) < 1 && isAsFar;
-    }).length;
-  // As a code stands below the number of every row.
-  const numbered = rows.filter((row) => isFull(row) && hasNumbers(row)).length;
-  const isBelowEvery = (above: FlowRow, line: FlowRow) =>
-    numbered > FEWEST_BELOW_EVERY && countLike(above, line) === numbered - 1;
-  const extent: Column = [columns[0][0], columns[columns.length - 1][1]];
-  const isParted = (upper: number, lower: number) => isDivided(upper, lower, extent, rulings);
-  const areAllParted = rows.slice(1).every((row, index) => isParted(rows[index].baseline, row.baseline));
-  // The line below the last row stands below this one.
-  const isAboveBorder = (above: FlowRow, { baseline, size }: FlowRow) =>
-    areAllParted && !isParted(above.baseline, baseline) && isParted(baseline, baseline - WIDEST_PITCH * size);
-  // As the second number of an account does below the other rows.
-  const isUsual = (above: FlowRow, line: FlowRow) => isNumeric(line.pieces[0].text) && countLike(above, line) > 1;
-  const isNamedAlike = ({ pieces: [{ text, left }] }: FlowRow) =>
-    rows.filter(({ pieces: [name] }) => Math.abs(name.left - left) < 1 && areNumberedAlike(name.text, text)).length >=
-    FEWEST_NUMBERED_ROWS;
-  const count = lone.findIndex((line, index) => {
-    const [above, next] = [...rows.slice(-2), ...lone.slice(0, index)].toReversed();
-    if (isNamedAlike(line) && distance(above, line) < ROOM_ABOVE_TITLE * usualDistance(rows)) return false;
-    if (index === 0 && isUsual(above, line)) return false;
-    const [piece] = line.pieces;
-    const atomAbove = (row: FlowRow) => rowAtoms(row, blank).find((atom) => sharedWidth(atom, piece) > 0);
-    // Other texts of the row can be centred beside the two lines.
-    const upper = atomAbove(above) ?? (next && distance(above, line) < NARROWEST_PITCH ? atomAbove(next) : undefined);
-    const [first, end] = columnsUnder({ ...piece, gap: 0 }, columns);
-    // As the purposes of bookings run on below the code beside their kind.
-    const runsOn = ({ pieces, left, right }: FlowRow) =>
-      pieces.length === 1 && Math.abs(left - line.left) < 1 && right > columns[first][1] + 1;
-    const isWithin = first === end || (first > 0 && columns[end + 1] && rows.some(runsOn));
-    if (!upper || !isWithin || distance(above, line) > WIDEST_PITCH) return true;
-    if (isInNumber(upper.text, piece.text) || (/\d-$/.test(upper.text) && /^\d/.test(piece.text))) return false;
-    const isAligned = [upper.left - piece.left, middleOf(upper) - middleOf(piece)].some((by) => Math.abs(by) < 2);
-    // At the left edge it may be a note below the table.
-    const isWithinSentence = /^\p{Ll}/u.test(piece.text) && !/[.:;]$/.test(upper.text);
-    const indent = piece.left - upper.left;
-    const isHanging = isWithinSentence && indent > 0 && indent < WIDEST_INDENT * piece.size;
-    // Nearer than any two rows stand, it goes on as a text above it did.
-    const isNearer = distance(above, line) < NEARER_THAN_ROWS * nearest && countLike(above, line) > 0;
-    // So does what has no room beside the text above, as other single lines of the table.
-    const [own] = rowAtoms(line, blank);
-    const isCut = countLike(above, line) > 0 && hadNoRoom(upper, own, columns[first]) && !/[.:;]$/.test(upper.text);
-    // Without other single lines, the last row alone shows it: its text had no room and its next line is near.
-    const isNearCut =
-      distance(above, line) < NEARER_THAN_ROWS * nearest &&
-      upper.bold === own.bold &&
-      /\p{L}.* /u.test(upper.text) &&
-      hadNoRoom(upper, own, columns[first]) &&
-      (!/[.:;]$/.test(upper.text) || ABBREVIATION.test(upper.text));
-    // The end of a sentence can be a number, as in "sections 6–24".
-    const endsText =
-      /\p{L}.* /u.test(upper.text) && Math.abs(upper.left - piece.left) < 1 && hadNoRoom(upper, own, columns[first]);
-    return (
-      !(isAligned || isHanging) ||
-      !(
-        first > 0 ||
-        isWithinSentence ||
-        isNearer ||
-        isCut ||
-        isNearCut ||
-        isBelowEvery(above, line) ||
-        isAboveBorder(above, line)
-      ) ||
-      (isNumber(piece) && !endsText)
-    );
-  });
-  return count < 0 ? lone.length : count;
-}
-
 /** The place and day, or the lines to sign on, below a table that has nothing else to fill in. */
 function endsWithSignature(row: FlowRow, next: FlowRow | undefined, run: readonly FlowRow[]): boolean {
   const isToFillIn = ({ pieces }: FlowRow) => pieces.some(({ text }) => /_{6,}$/.test(text));
@@ -501,6 +400,8 @@ function endsWithSignature(row: FlowRow, next: FlowRow | undefined, run: readonl
   const isNamed = row.pieces.some(({ text }) => /\p{L}.*_{6,}$/u.test(text));
   return (areToSign || isNamed) && run.length > 0 && !run.some(isToFillIn);
 }
+
+const FEWEST_NUMBERED_ROWS = 3;
 
 /**
  * How many of the last rows read belong to the rows of numbers below them, which are no table without names: texts that

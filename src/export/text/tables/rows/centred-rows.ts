@@ -1,5 +1,6 @@
 /** Rows whose texts are centred beside each other: a short one stands between two lines of a long one. */
 
+import { median } from '../../../../formats/arithmetic.ts';
 import { joinBlockLines } from '../../../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import { type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
@@ -11,6 +12,15 @@ import { NARROWEST_PITCH } from './table-rows.ts';
 
 export const distance = (above: CentredRow, row: FlowRow) =>
   ((above.parts?.at(-1) ?? above).baseline - row.baseline) / Math.max(above.size, row.size);
+
+/** In text sizes. */
+export const LARGEST_ROW_DISTANCE = 3;
+
+export const usualDistance = (run: readonly FlowRow[]) =>
+  median(run.slice(1).map((row, index) => distance(run[index], row))) ?? LARGEST_ROW_DISTANCE;
+
+/** How much further than its rows a table stands from the title of the next. */
+export const ROOM_ABOVE_TITLE = 1.3;
 
 /** Several rows that are one, because their texts are centred beside each other. */
 export interface CentredRow extends FlowRow {
