@@ -181,6 +181,34 @@ test.each<[string, number, Place[], number[], string[]]>([
   expect(new Set(found.filter(({ length }) => length > 1).flat())).toEqual(new Set(cell));
 });
 
+test('a cell with borders is one text also where it has one word on each line, rows without a border are not', () => {
+  const places: Place[] = [
+    ['Betriebsrat', 66, 691],
+    ['comité', 156, 697],
+    ['d’entreprise', 156, 684],
+    ['Kündigungsfrist,', 66, 667],
+    ['gesetzliche', 66, 654],
+    ['délai de congé', 156, 667],
+    ['légal', 156, 654],
+    ['Abteilung,', 66, 637],
+    ['anteilig', 66, 624],
+    ['12', 156, 637],
+    ['7', 156, 624],
+  ];
+  const lines = places.map(([text, x, y]): TextLine => {
+    return { text, origin: [x, y], dir: [1, 0], width: 5 * text.length, size: 10, fontName: 'F1', items: [] };
+  });
+  const horizontal = [709, 679, 649, 619].map((at) => ({ at, from: 60, to: 240 }));
+  const vertical = [60, 150, 240].map((at) => ({ at, from: 619, to: 709 }));
+  const found = lines.map((line) => findEditedLines(lines, line, { horizontal, vertical }).map(({ text }) => text));
+  expect(new Set(found.map((texts) => texts.join(' ')))).toEqual(
+    new Set([
+      ...['Betriebsrat', 'comité d’entreprise', 'Kündigungsfrist, gesetzliche', 'délai de congé légal'],
+      ...['Abteilung,', 'anteilig', '12', '7'],
+    ]),
+  );
+});
+
 test('a paragraph with wide line spacing is one text, lines to fill in are not', () => {
   const texts = [
     'Die Rechnung ist ohne Abzug innerhalb von 14 Tagen',

@@ -5,6 +5,7 @@ import { inRows, type PlacedLine, placeLine, sharedWidth } from '../../pdf/text/
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { findWideLines } from '../../pdf/text/wide-lines.ts';
+import { findRuledCell } from './ruled-cell.ts';
 import { findWrappedCell } from './wrapped-cell.ts';
 
 /** In text sizes: lines that stand further apart are no matter of where a text wraps. */
@@ -21,8 +22,10 @@ export function findEditedLines(
   barriers: Barriers | undefined,
 ): TextLine[] {
   const found = findParagraphOrCell(lines, line, barriers);
-  const wrapped = findWrappedCell(lines, line, barriers) ?? [];
-  if (wrapped.length > found.length && found.every((each) => wrapped.includes(each))) return wrapped;
+  for (const findCell of [findWrappedCell, findRuledCell]) {
+    const cell = findCell(lines, line, barriers) ?? [];
+    if (cell.length > found.length && found.every((each) => cell.includes(each))) return cell;
+  }
   return found.length > 1 ? found : findWideLines(lines, line, barriers);
 }
 
