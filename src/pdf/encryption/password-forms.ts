@@ -6,7 +6,7 @@
 import { decodeLatin1 } from '../../formats/bytes.ts';
 
 /** As ISO 32000-2 asks (SASLprep): one kind of space, nothing invisible, "²" as "2". */
-function normalised(password: string): string {
+export function normalisedPassword(password: string): string {
   return password
     .replace(/[\p{Zs}\u200b]/gu, ' ')
     .replace(/[\u00ad\u1806\u2060\ufeff]|\u034f|\p{Variation_Selector}|\p{Join_Control}/gu, '')
@@ -17,5 +17,5 @@ function normalised(password: string): string {
 export function passwordForms(password: string): string[] {
   // The first kind of AES-256 wants UTF-8, and the library makes one byte of each letter there.
   const utf8 = decodeLatin1(new TextEncoder().encode(password));
-  return [...new Set([password, normalised(password), utf8])];
+  return [...new Set([password, normalisedPassword(password), utf8])];
 }

@@ -14,7 +14,7 @@ import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LostCalculationsNote } from '../../workspace/tools/lost-calculations-note.tsx';
 import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
-import { PASSWORDS_DIFFER, SHORTEST_PASSWORD } from '../encryption/panel/password-choice.ts';
+import { PASSWORDS_DIFFER, SHORTEST_PASSWORD, unsureSignError } from '../encryption/panel/password-choice.ts';
 import { CopyWarnings } from './copy-warnings.tsx';
 import { planCopy } from './share-copy.ts';
 import { type ShareWay, shareDocument } from './share-document.ts';
@@ -28,7 +28,7 @@ function inputError(rule: LevelRule, { recipient, password, repeated }: typeof N
     return 'Bitte angeben, an wen das Dokument geht: Das Wasserzeichen nennt den Namen.';
   if (rule.weitergeben !== 'verschluesselt') return undefined;
   if (password.length < SHORTEST_PASSWORD) return 'Das Kennwort braucht mindestens 8 Zeichen.';
-  return password === repeated ? undefined : PASSWORDS_DIFFER;
+  return password === repeated ? unsureSignError(password) : PASSWORDS_DIFFER;
 }
 
 function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {

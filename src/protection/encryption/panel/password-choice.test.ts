@@ -35,6 +35,7 @@ test.each([
   [{ toOpen: false }, 'Wähle ein Kennwort'],
   [{ password: 'kurz', repeated: 'kurz' }, 'zum Öffnen braucht mindestens'],
   [{ ...OPEN, repeated: 'zum Offnen' }, 'stimmen nicht überein'],
+  [{ password: '85 m² in Köln', repeated: '85 m² in Köln' }, 'statt „²“'],
   [{ ...OPEN, restricted: true }, 'Berechtigungskennwort braucht'],
   [{ ...OPEN, restricted: true, ownerPassword: OPEN.password }, 'unterscheiden'],
 ])('%j is refused', (changes, message) => {

@@ -1,5 +1,6 @@
 /** From what is typed into the protection panel to the record that saving applies. */
 
+import { normalisedPassword } from '../../../pdf/encryption/password-forms.ts';
 import {
   DEFAULT_PERMISSIONS,
   isCertificateProtection,
@@ -19,6 +20,15 @@ export function ratePassword(password: string): { ok: boolean; text: string } {
   if (password.length < SHORTEST_PASSWORD) return { ok: false, text: password && 'Zu kurz. Mindestens 8 Zeichen.' };
   const isStrong = password.length >= 12 && CHARACTER_CLASSES.filter((kind) => kind.test(password)).length >= 3;
   return { ok: true, text: isStrong ? 'Starkes Kennwort.' : 'Brauchbar. Länger und gemischter ist sicherer.' };
+}
+
+/** Some programs turn "²" into "2" before they try a password, others don't: whichever is stored, half of them fail. */
+export function unsureSignError(password: string): string | undefined {
+  const sign = password.match(/\P{M}\p{M}*/gu)?.find((each) => normalisedPassword(each) !== each);
+  return (
+    sign &&
+    `Nimm im Kennwort ein anderes Zeichen statt „${sign}“: Manche Programme lesen es anders und öffnen die Datei dann nicht.`
+  );
 }
 
 export function generatePassword(): string {
@@ -54,6 +64,8 @@ export function choiceError({
   if (!toOpen && !restricted) return 'Wähle ein Kennwort zum Öffnen, Einschränkungen oder beides.';
   if (toOpen && !ratePassword(password).ok) return 'Das Kennwort zum Öffnen braucht mindestens 8 Zeichen.';
   if (toOpen && password !== repeated) return PASSWORDS_DIFFER;
+  const unsure = unsureSignError((toOpen ? password : '') + (restricted ? ownerPassword : ''));
+  if (unsure) return unsure;
   if (restricted && !ratePassword(ownerPassword).ok) return 'Das Berechtigungskennwort braucht mindestens 8 Zeichen.';
   if (toOpen && restricted && ownerPassword === password) {
     return 'Das Berechtigungskennwort muss sich vom Kennwort zum Öffnen unterscheiden.';
