@@ -67,6 +67,10 @@ test.each([
   ['0x10', null, 0, 0],
   ['$1,234.50', numberFormat(0, '"$"'), 0, 1234.5],
   ['12,5 kg', numberFormat(2, "' kg'"), 0, 12.5],
+  ["1'250.50", null, 0, 1250.5],
+  ['CHF 12’480.–', numberFormat(2), 0, 12480],
+  ['68.– Fr.', numberFormat(0, '"CHF "'), 0, 68],
+  ["5'12", null, 0, 0],
 ])('reading %s', (text, format, stored, typed) => {
   expect([parseNumberText(text), parseNumberText(typedToValue(text, format))]).toEqual([stored, typed]);
 });

@@ -30,11 +30,22 @@ export function parseNumberText(text: string): number {
   return readNumber(text) ?? 0;
 }
 
+/** "CHF 12'480.50" and "68.–" are numbers in Switzerland; other texts stay as they are. */
+function readSwiss(typed: string): string {
+  const plain = typed
+    .replace(/(?<!\p{L})(?:CHF|S?Fr\.)(?!\p{L})/giu, '')
+    .replace(/(?<=\d)['’](?=\d{3}(?!\d))/g, '')
+    .replace(/\.[-–—]+\s*$/, '')
+    .trim();
+  return plain !== typed.trim() && isNumberText(plain) ? plain : typed;
+}
+
 /**
  * The value to store for a typed number. People write "1.000" for a thousand and "12,5%" for 0.125; stored like that,
  * both would be read as something else, here and in other programs. Every other text stays as typed.
  */
-export function typedToValue(typed: string, format: NumberFormat | null): string {
+export function typedToValue(entry: string, format: NumberFormat | null): string {
+  const typed = readSwiss(entry);
   // A field that was filled before shows its currency, and people change the digits beside it.
   const alone = format?.currency.trim() ? typed.replace(format.currency.trim(), '').trim() : typed;
   const digits = withoutUnits(alone);
