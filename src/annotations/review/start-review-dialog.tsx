@@ -8,20 +8,19 @@ import { currentAuthor } from '../../workspace/settings/settings.ts';
 import { startReview } from './review-commands.ts';
 import { splitNames } from './review-round.ts';
 
+const NO_NAME = 'Trag zuerst deinen Namen in den Einstellungen ein: Er steht als Absender der Prüfung im Dokument.';
+
 export function StartReviewDialog({ documentId, onClose }: { documentId: string; onClose: () => void }) {
   const [people, setPeople] = useState('');
   const [day, setDay] = useState('');
   const [note, setNote] = useState('');
-  const [error, setError] = useState('');
+  // Said before anything is typed, as it would be gone after the way to the settings.
+  const [error, setError] = useState(() => (currentAuthor() ? '' : NO_NAME));
 
   const start = () => {
     const names = splitNames(people);
     if (names.length === 0) return setError('Bitte mindestens eine Person nennen.');
-    if (!currentAuthor()) {
-      return setError(
-        'Trag zuerst deinen Namen in den Einstellungen ein: Er steht als Absender der Prüfung im Dokument.',
-      );
-    }
+    if (!currentAuthor()) return setError(NO_NAME);
     onClose();
     void startReview(documentId, names, day, note);
   };
