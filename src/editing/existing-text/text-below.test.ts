@@ -91,6 +91,28 @@ test('a word that is wider than its table’s column goes on in the next line, a
   expect(await wordsOf(document)).toEqual(expect.arrayContaining([...cell, '2 170,686', 'Netto 80,642', '3 170,642']));
 });
 
+test('a cell that was written anew with wider lines stays whole when the one beside it grows', async () => {
+  const place = (text: string, x: number, y: number) => `1 0 0 1 ${x} ${y} Tm (${text}) Tj`;
+  const rows = [
+    ...[place('Klage', 80, 686), place('Frist offen', 180, 686)],
+    ...[place('nach dem', 280, 699), place('Gesetz zum', 280, 686), place('Schutz', 280, 673)],
+    ...[place('drei Wochen', 380, 686), place('nach dem', 380, 671), place('Zugang', 380, 656)],
+    ...[80, 180, 280, 380].map((x) => place('Naechste', x, 636)),
+  ];
+  const borders = [712, 650, 630].map((y) => `75 ${y} 400 0.5 re f`);
+  const sides = [75, 175, 275, 375, 475].map((x) => `${x} 630 0.5 82 re f`);
+  const document = await pageWith(`BT /F1 12 Tf ${rows.join(' ')} ET ${[...borders, ...sides].join(' ')}`);
+  await typeOver(
+    document,
+    [line('Frist offen', 180, 686)],
+    'offen',
+    'laut Gericht noch immer offen und nicht verstrichen',
+  );
+  const words = await wordsOf(document);
+  expect(words).toEqual(expect.arrayContaining(['nach 380,671', 'Zugang 380,656', 'Schutz 280,673']));
+  expect(words).not.toContain('Naechste 80,636');
+});
+
 test('a longer heading in a table wraps before it comes close to the next one, with which it would read as one text', async () => {
   const rows = [
     ['Preis', 'Rabatt'],

@@ -273,7 +273,15 @@ function endOfTypedRow({ texts: all, frames }: Surroundings, lines: readonly Old
   /** Also where its cell in this column is empty. */
   const isNextRow = (y: number) => isDivided(last.y, y, { x1: left, x2: right }) || isSetAnew(y);
   let end = last.y;
-  for (const { y } of below) if (y > next + 0.3 * size && end - y < pitch + ROW_GAP && !isNextRow(y)) end = y;
+  /** Further lines of a cell beside it that was written anew, and has wider lines than the table, above the row's border. */
+  const isBordered = isDivided(last.y, next, { x1: left, x2: right });
+  const goesOnBeside = ({ y, x1, x2 }: Surroundings['texts'][0]) =>
+    isBordered &&
+    texts.some((text) => text.y > y + 0.5 * size && text.y - y < FARTHEST_LINE * size && text.x1 < x2 && text.x2 > x1);
+  for (const text of below) {
+    const { y } = text;
+    if (y > next + 0.3 * size && (end - y < pitch + ROW_GAP || goesOnBeside(text)) && !isNextRow(y)) end = y;
+  }
   const row = texts.filter(({ y }) => y > end - 1 && y < first.y + 0.5 * size);
   const goesOn = row.some((cell) => {
     const following = below.find(({ y, x1, x2 }) => y < end - 0.5 * size && x1 < cell.x2 && x2 > cell.x1);
