@@ -38,7 +38,13 @@ import { addAccents } from './words/accents.ts';
 import { readBoxedWords } from './words/boxed-words.ts';
 import { hasCoveredText } from './words/covered-text.ts';
 import { addLostBlanks } from './words/lost-blanks.ts';
-import { mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
+import {
+  mayBeSentence,
+  partEdgeRulings,
+  withoutFlatWords,
+  withoutRulings,
+  withoutScribbles,
+} from './words/not-text.ts';
 import { blurredFigures, insertLine, readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
 import { inRowsOfTable } from './words/rows-of-table.ts';
@@ -83,6 +89,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   const { letters, single } = findLetters(image, scale);
   const read = withoutTurnedColumns(withoutFlatWords(await readLines(worker, image)), [...letters, ...single]);
   addLostBlanks(image, read);
+  partEdgeRulings(image, read);
   addAccents(image, read);
   const lightLetters = await readLightLetters(worker, image, read, scale);
   await readPassedOver(worker, image, read, [...letters, ...blurredFigures(single, read)]);

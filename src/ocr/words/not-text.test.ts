@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { drawn, lineOf, word } from './drawn-words-fixture.ts';
-import { mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './not-text.ts';
+import { mayBeSentence, partEdgeRulings, withoutFlatWords, withoutRulings, withoutScribbles } from './not-text.ts';
 
 const textOf = (lines: { words: { text: string }[] }[]) => lines.flatMap(({ words }) => words.map(({ text }) => text));
 
@@ -22,6 +22,31 @@ test('the line of a cell within a word parts it, and letters as low as a line ar
   const image = drawn([10, 40, 28, 60], [30, 40, 48, 60], [58, 0, 60, 120], [70, 40, 88, 60], [120, 70, 200, 73]);
   expect(textOf(withoutRulings(image, withoutFlatWords([lineOf(joined, flat)])))).toEqual(['72', 'm']);
 });
+
+test.each([
+  ['[0156', [[12, 0, 14, 120]], '0156'],
+  ['36,50]', [[118, 0, 120, 120]], '36,50'],
+  [
+    '(0156)',
+    [
+      [12, 38, 14, 64],
+      [118, 38, 120, 64],
+    ],
+    '(0156)',
+  ],
+] as [string, Parameters<typeof drawn>, string][])(
+  '%s beside the line of its cell, or in brackets',
+  (text, boxes, expected) => {
+    const size = 110 / text.length;
+    const symbols = [...text].map((sign, index) => ({
+      text: sign,
+      bbox: { x0: Math.round(10 + size * index), y0: 40, x1: Math.round(10 + size * (index + 1)) - 2, y1: 60 },
+    }));
+    const read = { ...word(text, 10, 121), symbols };
+    partEdgeRulings(drawn([40, 40, 90, 60], ...boxes), [lineOf(read)]);
+    expect(read.text).toBe(expected);
+  },
+);
 
 test('a line that was read with very low certainty is left out, unless it is a figure or a sign', () => {
   const lines = [

@@ -1,6 +1,8 @@
 /** What the engine takes for text and isn't, such as the lines of a table. */
 
+import { findPieces } from '../../forms/detection/scans/scan-ink.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { wordInk } from '../picture/word-ink.ts';
 import type { PixelBox, RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];
@@ -63,6 +65,52 @@ function partAtRulings(image: GrayImage, word: Reading, lineHeight: number): Rea
     return [{ ...word, bbox, text: letters.slice(from, to).join(''), symbols: signs.slice(from, to) }];
   };
   return [...part(0, at), ...part(at + 1, letters.length).flatMap((rest) => partAtRulings(image, rest, lineHeight))];
+}
+
+/** What the line of a cell is read as where it stands beside a word. */
+const [AT_START, AT_END] = [/^[|[({]$/, /^[|\])}!]$/];
+/** Of the height of words: how far above and below a bracket the paper is looked at, and how high a bracket is at least. */
+const [ABOVE, LEAST_BRACKET] = [0.3, 0.6];
+
+/** Whether something as high as a bracket stands there beside the line, without the letter at one of the sides. */
+function hasBracket(image: GrayImage, { x0, x1, y0, y1 }: PixelBox, lineHeight: number): boolean {
+  const above = Math.round(ABOVE * lineHeight);
+  const seen = wordInk(image, { x0, x1, y0: Math.max(0, y0 - above), y1: y1 + above }, 0);
+  if (!seen) return false;
+  const { ink } = seen;
+  return findPieces(ink).some(
+    (piece) =>
+      piece.y2 - piece.y1 > LEAST_BRACKET * lineHeight &&
+      piece.y1 > 0 &&
+      piece.y2 < ink.height &&
+      piece.x1 > 0 &&
+      piece.x2 < ink.width,
+  );
+}
+
+/** "[0156" and "12,00]" in a table with lines. Mends the words in place. */
+export function partEdgeRulings(image: GrayImage, lines: readonly RecognizedLine[]): void {
+  const common = commonHeight(lines);
+  if (!common) return;
+  const reach = Math.ceil(BESIDE_RULING * common);
+  for (const word of lines.flatMap(({ words }) => words)) {
+    const isEdge = (kind: RegExp, at: 0 | -1) => {
+      const [sign, next] = [word.symbols?.at(at), word.symbols?.at(at < 0 ? -2 : 1)];
+      if (!sign || !next || !kind.test(sign.text) || word.text.at(at) !== sign.text) return false;
+      // Without the edge of the letter beside it, next to which a thin line looks like paper.
+      const [x0, x1] = at < 0 ? [next.bbox.x1 + 1, sign.bbox.x1 + reach] : [sign.bbox.x0 - reach, next.bbox.x0 - 1];
+      // Of a sheet askew, the box may show parts of the next row.
+      const top = Math.round((sign.bbox.y0 + sign.bbox.y1 - common) / 2);
+      const box = { x0: Math.max(0, x0), x1: Math.min(image.width, x1), y0: Math.max(0, top), y1: top + common };
+      return box.x1 > box.x0 && hasRuling(image, box, 0, common) && !hasBracket(image, box, common);
+    };
+    const cut = (text: string, symbols: Reading['symbols'] = []) => {
+      const [first, last] = [symbols[0].bbox, symbols[symbols.length - 1].bbox];
+      Object.assign(word, { text, symbols, bbox: { ...word.bbox, x0: first.x0, x1: last.x1 } });
+    };
+    if (isEdge(AT_START, 0)) cut(word.text.slice(1), word.symbols?.slice(1));
+    if (isEdge(AT_END, -1)) cut(word.text.slice(0, -1), word.symbols?.slice(0, -1));
+  }
 }
 
 /** Letters as low as this, in heights of others, are a part of a line below a row. */
