@@ -13,6 +13,7 @@ import { offerCutFigures } from './figures/cut-figures.ts';
 import { offerDisputedFigures } from './figures/disputed-figures.ts';
 import { mendDoses } from './figures/doses.ts';
 import { checkFigures } from './figures/figures.ts';
+import { mendFractions } from './figures/fractions.ts';
 import { offerImpossibleFigures } from './figures/impossible-figures.ts';
 import { checkInsuranceNumbers } from './figures/insurance-numbers.ts';
 import { readLitres } from './figures/litres.ts';
@@ -108,6 +109,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   readLitres(image, read);
   mendCodes(image, read);
   mendSectionSigns(image, read);
+  mendFractions(image, read);
   mendByContext(read);
   const lines = withoutRulings(image, read);
   mendDoses(image, lines, [...letters, ...single]);

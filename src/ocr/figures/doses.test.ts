@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { drawn } from '../words/drawn-words-fixture.ts';
-import { mendDoses } from './doses.ts';
+import { mendDoses, namesOfTimes } from './doses.ts';
 
 const LINE = { y0: 40, y1: 60 };
 /** The small digits of a fraction 24 pixels wide, the lower one with the foot of a 2 or a 4, and a "1". */
@@ -13,6 +13,18 @@ const SHAPES = {
     [0, 40, 4, 50],
     [14, 50, 24, 57],
     [20, 57, 22, 60],
+  ],
+  /** Its upper digit is a 3. */
+  threeQuarters: [
+    [3, 43, 9, 50],
+    [0, 40, 9, 43],
+    [14, 50, 24, 57],
+    [20, 57, 22, 60],
+  ],
+  oneAndHalf: [
+    [0, 40, 6, 60],
+    [9, 40, 13, 50],
+    [23, 50, 33, 60],
   ],
   one: [[6, 40, 12, 60]],
   // The ring above, the bar and what is seen of the ring below.
@@ -34,22 +46,22 @@ const columnsOf = (...names: string[]) =>
 
 test.each([
   ['%', 'half', 'morgens', '½', true],
-  ['1%', 'half', 'morgens', '1½', true],
+  ['1%', 'oneAndHalf', 'morgens', '1½', true],
   ['Ya', 'quarter', 'morgens', '¼', true],
-  // It could be "¾".
-  ['%', 'quarter', 'morgens', '%', true],
+  ['%', 'quarter', 'morgens', '¼', true],
+  ['Ys', 'threeQuarters', 'nachts', '¾', true],
   ['%', 'one', 'morgens', '1', true],
   ['125', 'one', 'morgens', '125', true],
   ['2', 'one', 'morgens', '2', false],
   ['5%', 'percent', 'morgens', '5%', false],
   ['64%', 'half', 'morgens', '64%', false],
   ['1/2', 'half', 'morgens', '1/2', false],
-  ['1%', 'half', 'Zins', '1%', false],
+  ['1%', 'oneAndHalf', 'Zins', '1%', false],
 ] as const)('%s with the shape of %s below "%s" is %s', (read, shape, name, expected, isOffered) => {
   const image = drawn(
     ...SHAPES[shape].map(([x0, y0, x1, y1]) => [60 + x0, y0, 60 + x1, y1] as [number, number, number, number]),
   );
-  const dose = { text: read, confidence: 95, bbox: { x0: 60, x1: 84, ...LINE } };
+  const dose = { text: read, confidence: 95, bbox: { x0: 60, x1: 94, ...LINE } };
   const lines = [columnsOf(name, name === 'Zins' ? 'Rabatt' : 'abends'), [dose]].map((words) => {
     const { y0, y1 } = words[0].bbox;
     const bbox = { x0: 0, x1: 300, y0, y1 };
@@ -103,4 +115,14 @@ test.each([
   const bbox = { x0: 0, x1: 300, ...LINE };
   mendDoses(image, [{ bbox, baseline: { ...bbox, y0: LINE.y1 }, words }], []);
   expect(words.map(({ text }) => text)).toEqual(expected);
+});
+
+test.each([
+  ['zur Nacht', ['früh', 'abends', 'zur', 'Nacht'], 200],
+  ['the short names', ['|Mo', 'Mi', 'Ab', 'zN'], 60],
+  ['days', ['Mo', 'Di', 'Mi', 'Do'], undefined],
+])('the columns of a list of medicines are found by %s', (_, names, left) => {
+  const found = namesOfTimes(columnsOf(...names)).map(({ x0 }) => x0);
+  if (left === undefined) expect(found).toEqual([]);
+  else expect(found).toContain(left);
 });

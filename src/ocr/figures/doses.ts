@@ -17,7 +17,7 @@ const DOSES = 4;
 /** Without names above them, "2%" may be a percentage. */
 const DOSE = /^(?:\d|[½¼¾%]|[Iil|]{1,2})$/;
 /** The whole number before it, and what a fraction is read as. */
-const LIKE_FRACTION = /^(\d?)(%|[½¼]|['‘’]?[YV][a%24])$/;
+const LIKE_FRACTION = /^(\d?)(%|[½¼¾]|['‘’]?[YV][a-z%24])$/;
 /** Also "12 E", "20 Tr." and a dash for nothing. Two digits are a percentage, such as the humidity in the mornings. */
 const PLAUSIBLE =
   /^(?:\d{1,2}(?:[.,]\d{1,2})?(?:E|IE|ml|mg|g)?|\d{2}(?:,\d)?%|\d{0,2}[½¼¾]|\d\/\d|[-–—]|(?!\p{L}{1,2}$)\p{L}+[.,:]?|I?E|Tr\.?|St\.?|ml|mg|g|TL|EL)$/u;
@@ -32,12 +32,12 @@ function mend(word: Reading, text: string): void {
 function mendDose(image: GrayImage, word: Reading): boolean {
   const [, whole = '', sign] = LIKE_FRACTION.exec(word.text.trim()) ?? [];
   if (!sign) return PLAUSIBLE.test(word.text.trim());
-  const fraction = seenFraction(image, word.bbox);
-  if (fraction === '%') return true;
-  // By its foot alone, "¾" looks like "¼".
-  if (fraction === '½' || (fraction === '1' && !whole) || (fraction === '¼' && sign !== '%'))
-    mend(word, whole + fraction);
-  else return false;
+  const seen = seenFraction(image, word.bbox, whole.length);
+  // The whole number may be the upper digit of the fraction, or touch its sign.
+  if (seen === undefined && whole) return seenFraction(image, word.bbox) === '%';
+  if (seen === '%') return sign === '%';
+  if (!seen || (seen === '1' && whole)) return false;
+  mend(word, whole + seen);
   return true;
 }
 
@@ -47,10 +47,27 @@ const isBeside = (a: PixelBox, b: PixelBox, room: number) =>
 /** Of a word's height: the room that parts it from another cell. */
 const OTHER_CELL = 0.8;
 
+/** As in "Mo Mi Ab Na", which aren't days. */
+const SHORT_NAMES = /^Mo Mi Ab (?:Na|zN)$/;
+const ZUR = /^\P{L}?zur$/iu;
+
 /** The names of such columns, which stand beside each other in cells of their own, and not in a sentence. */
 export function namesOfTimes(words: readonly Reading[]): PixelBox[] {
-  const times = words.filter(({ text }) => isDoseTime(text)).map(({ bbox }) => bbox);
-  const others = words.filter(({ text }) => /\p{L}{2}/u.test(text) && !/^zur$/i.test(text.trim()) && !isDoseTime(text));
+  const nameOf = ({ text }: Reading) => text.replace(/\P{L}/gu, '');
+  const short = words.flatMap((_, index) => {
+    const row = words.slice(index, index + DOSES);
+    return SHORT_NAMES.test(row.map(nameOf).join(' ')) ? row : [];
+  });
+  const isTime = (word: Reading) => isDoseTime(word.text) || short.includes(word);
+  const times = words.flatMap((word, index) => {
+    if (!isTime(word)) return [];
+    // The column begins with the first word of "zur Nacht".
+    const before = words[index - 1];
+    return [
+      ZUR.test(before?.text.trim() ?? '') ? { ...word.bbox, x0: Math.min(word.bbox.x0, before.bbox.x0) } : word.bbox,
+    ];
+  });
+  const others = words.filter((word) => /\p{L}{2}/u.test(word.text) && !ZUR.test(word.text.trim()) && !isTime(word));
   const names = times.filter((box) => !others.some(({ bbox }) => isBeside(bbox, box, OTHER_CELL * heightOf(box))));
   return times.filter((box) => {
     const inRow = names.filter((other) => Math.abs(other.y0 - box.y0) < heightOf(box));

@@ -16,6 +16,7 @@ const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?:
   { word: /^0$/, instead: 'O', next: /^\d{1,5}\/\d\d(?!\d)/, onPage: /^(?:Az|Aktenz|Geschäfts-?[nz]|Landger)/i },
   { word: /(?<=^\(?(?=[IVXil]{3}|[VX]l)[IVX][IVXil]*)[il](?=[IVXil]*[).,;:]*$)/g, instead: 'I' },
   { word: /^(\d{1,3}(?:\.?\d{3})*)(?:[.,]|[.,]?[-–—]+)$/, instead: '$1,–', next: /^€(?! ?\d)/ },
+  { word: /^I?LE\.$/, instead: 'I.E.', onPage: /^(?:[mµ]g|I\.E\.)$/ },
   { word: /HbA[Il|]c/, instead: 'HbA1c' },
   { word: /^((?:[mµnpkM]?(?:g|mol|U|IU|kat)|[km]?Wh|€|EUR|ct)\/)[1I|](?=[.,;:)]*$)/, instead: '$1l' },
   { word: /^\(@(?=[^()]*[.-][^()]*$)/, instead: '@' },
