@@ -18,7 +18,7 @@ const FILE_NUMBER = /^0(\d{1,5}\/\d\d\W*)$/;
 const UNSURE = /O.*\d|\d.*O|\|/;
 /** As high as a letter. */
 const TALL = /[\p{Lu}\d/()|]/u;
-const [ALIKE, ROUND] = [/[O0I|]/, /[O0]/];
+const [ALIKE, ROUND] = [/[O0I1|]/, /[O0]/];
 /** Digits as wide as a zero, and letters that are wider wherever letters differ in width. */
 const [AS_ZERO, WIDE] = [/[235689]/, /[DGHNQUMW]/];
 
@@ -26,6 +26,8 @@ const [AS_ZERO, WIDE] = [/[235689]/, /[DGHNQUMW]/];
 const [MARGIN, LEAST_LETTER] = [0.2, 0.6];
 /** Of a digit's width: how wide a zero is at most, and an "O" at least. */
 const [ZERO, LETTER_O] = [1.16, 1.22];
+/** Of its height: any "1" with its flag is wider than an "I" without feet. */
+const PLAIN_I = 0.24;
 /** Of the width of wide letters, where no digit tells: how wide an "O" is at least. */
 const AS_WIDE = 0.85;
 /** Of a letter's height: where its flag is, where its stem is, and how far a flag reaches at least. */
@@ -72,11 +74,14 @@ function textOf(seen: WordInk, word: Reading): string | undefined {
   const digit = middleOf(widths(AS_ZERO));
   const wide = widths(WIDE);
   const letter = middleOf(wide);
+  const hasLetters = /\p{Lu}/u.test(word.text);
   const areEven = wide.length > 0 && wide.every((width) => width < ZERO * digit);
   for (const [index, at] of places.entries()) {
     const width = widthOf(letters[index]);
     const share = width / digit;
+    const { y1, y2 } = letters[index];
     if (signs[at] === 'I' && hasFlag(seen.ink, letters[index])) signs[at] = '1';
+    else if (signs[at] === '1' && hasLetters && width < PLAIN_I * (y2 - y1)) signs[at] = 'I';
     else if (ROUND.test(signs[at]) && !areEven && share > LETTER_O) signs[at] = 'O';
     else if (ROUND.test(signs[at]) && !areEven && share < ZERO) signs[at] = '0';
     else if (signs[at] === 'O' && UNSURE.test(word.text) && !(digit === undefined && width > AS_WIDE * letter))

@@ -8,7 +8,7 @@ const HEADLESS = /^[+−-]?[.,‚„]\d{3}[.,‚]\d/;
 /** "1.5,12" is neither an amount nor a day. */
 const MIXED = /^[+−-]?\d\d?([.,])\d\d?(?!\1)[.,]\d\d?(?!\d)/;
 /** "4.1:3" is "4,13", whose letters are torn. */
-const TORN = /^[+−–-]?\d+(?:[.,]\d+:\d|:\d+,\d)/u;
+const TORN = /\d[.,:]%|^[+−–-]?\d+(?:[.,]\d+:\d|:\d+,\d|:\d:\d)|^\d[.,]\d[.,]\d\d[.,]\d{4}$/u;
 /** So is "3.5.8" as a value, and not as the number of a section. */
 const TORN_VALUE = /^[+−–-]?\d(?:[.,]\d){2}[+−–-]?$/u;
 /** A speck behind a figure. */
@@ -32,6 +32,8 @@ const [WITHOUT_TENTHS, WITH_TENTHS] = [/^(?!(?:19|20)\d\d$)\d{3,}$/, /^[<>]?\d+,
 const [WHOLE_DEGREES, TENTHS] = [/^[+−–-]?\d{2,}°C?$/u, /^[+−–-]?\d+,\d(?:°C?)?$/u];
 /** In "10³/µl" the slash may be lost, and the raised digit is read as a sign. */
 const [TEN, MICROLITRE] = [/^1[0O][^\d.,]?[.,]?$/, /^\/?µl(?!\p{L})/u];
+/** Among article numbers such as "T50-123", "750123" lost its letter. */
+const [WITH_LETTER, DIGITS_ALONE] = [/^(?=.*\d)(?=.*\p{Lu})[\p{Lu}\d./–-]{4,}$/u, /^\d[\d./–-]{2,}\d$/];
 /** On a blurred photo, the comma of "77,7" is read as a point. Where a page has others with commas, that shows. */
 const [WITH_POINT, WITH_COMMA] = [/^[<>]?[+−–-]?\d+\.\d{1,2}[%€]?$/u, /^[<>]?[+−–-]?\d[\d.]*,\d{1,2}[%€]?$/u];
 const FEWEST_COMMAS = 3;
@@ -45,6 +47,21 @@ const [FEWEST_ALIKE, LEAST_ALIKE] = [4, 0.75];
 const MISREAD_DIGITS = /^[;:=!~_<>[\]|'‘’´`"„“”°]+$/;
 /** Of a figure's height: how even the ends of a column are, and how close the signs of a word stand. */
 const [EVEN, CLOSE] = [0.4, 0.35];
+
+/** A bracket at a figure whose other half is missing was the line of a cell. "3)" numbers an item. */
+const [OPENED, CLOSED] = [/^[([{]\d[^)\]}]*$/, /^[^([{]*(?:\d[\]}]|,\d\d\))$/];
+
+/** Of text, the other half may stand in the next line. */
+function withHalfBrackets(lines: readonly RecognizedLine[]): RecognizedLine['words'] {
+  const texts = lines.map(({ words }) => words.map(({ text }) => text).join(' '));
+  return lines.flatMap(({ words }, index) => {
+    const [isClosed, isOpened] = [
+      /[)\]}]/.test(texts[index] + texts[index + 1]),
+      /[([{]/.test(texts[index - 1] + texts[index]),
+    ];
+    return words.filter(({ text }) => (OPENED.test(text) && !isClosed) || (CLOSED.test(text) && !isOpened));
+  });
+}
 
 function isImpossible(text: string): boolean {
   const [, day, month, year] = DATE.exec(text) ?? [];
@@ -107,6 +124,7 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
       const gap = (x0 - bbox.x1) / (y1 - y0);
       return Math.abs(gap) < CLOSE && bbox.y0 < y1 && bbox.y1 > y0;
     });
+  const torn = new Set(withHalfBrackets(lines));
   for (const [index, word] of words.entries()) {
     const text = word.text.trim();
     const isPower = TEN.test(text) && MICROLITRE.test(words[index + 1]?.text.trim() ?? '');
@@ -115,11 +133,21 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
     const isNoDay = LIKE_DAY.test(text) && !DAY.test(text) && isAmongDays(word.bbox);
     const isMarkLost = WITHOUT_CENTS.test(text) && isAmongCents(word.bbox);
     const isNoCount = SHORT.test(text) && isAmong(COUNT, SHORT, word.bbox);
+    const isLetterLost = DIGITS_ALONE.test(text) && isAmong(WITH_LETTER, DIGITS_ALONE, word.bbox);
     const isTenthLost = WITHOUT_TENTHS.test(text) && isAmong(WITH_TENTHS, WITHOUT_TENTHS, word.bbox);
     const isPointed = hasCommas && (WITH_POINT.test(text) || TORN_VALUE.test(text)) && isValue(word.bbox);
     const isCut = /^\d/.test(text) && isHeadLost(word.bbox);
     const isOdd =
-      isNoDay || isSignLost || isMarkLost || isNoCount || isTenthLost || isPointed || isCut || isPower || isDegreeOdd;
-    if (isOdd || isImpossible(text)) word.confidence = Math.min(word.confidence, DOUBTFUL);
+      isNoDay ||
+      isSignLost ||
+      isMarkLost ||
+      isNoCount ||
+      isTenthLost ||
+      isPointed ||
+      isCut ||
+      isLetterLost ||
+      isPower ||
+      isDegreeOdd;
+    if (isOdd || torn.has(word) || isImpossible(text)) word.confidence = Math.min(word.confidence, DOUBTFUL);
   }
 }

@@ -31,6 +31,17 @@ test.each([
   expect(offeredOf(line)).toBe(offered);
 });
 
+test.each([
+  ['Tel. (0165 5512', '(0165'],
+  ['Tel. (0165 5512)', ''],
+  ['3) Zucker 12,00]', '12,00]'],
+  ['2.8.01.1981 01:5:3 19.% 12:05 1:5', '2.8.01.1981 01:5:3 19.%'],
+])('of the torn figures in %s is offered: %s', (text, offered) => {
+  const line = lineOf(text);
+  offerImpossibleFigures([line]);
+  expect(offeredOf(line)).toBe(offered);
+});
+
 test('the marks of a date are points', () => {
   const line = lineOf('01,12,2026 01.12,2026, 12,50 1.202,20');
   mendAmountMarks([line]);
@@ -54,6 +65,12 @@ test.each([
   ['whole numbers among others are right', ['120', '350', '1.198', '8,10', '710'], ''],
   ['among the numbers of items, signs and letters are offered', ['1', '2', '<', '4', '5', 'il', '7', '8'], '< il'],
   ['the sign that names their column is right', ['€', '1', '2', '3', '4', '5'], ''],
+  [
+    'among numbers with letters, one without is offered',
+    ['T50-123', 'T50-310', '750-418', 'T12-001', 'T31-9'],
+    '750-418',
+  ],
+  ['among mixed numbers, those without are right', ['T50-123', '4711', '750-418', 'T12-001', '81231'], ''],
   ['among values with a decimal, one without is offered', ['80,6', '1515', '4,8', '12,4', '7,1'], '1515'],
   ['among temperatures with a decimal, one without is offered', ['-2,5', '-20°C', '4,8°C', '12,4', '7,1'], '-20°C'],
   ['whole degrees are right', ['-12°C', '-20°C', '14°C', '12,4', '17°C'], ''],

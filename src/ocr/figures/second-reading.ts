@@ -144,6 +144,19 @@ function withDigits(text: string, digits: string): string | undefined {
   return digits.startsWith(known) ? text + digits.slice(known.length) : undefined;
 }
 
+/** The number of an article or a contract, without amounts and dates. */
+const CODE = /^(?=.*\d)[\p{Lu}\d][\p{Lu}\d/.–-]{2,}[\p{Lu}\d]$/u;
+/** Among digits, the engine takes letters for these. */
+const TAKEN_FOR: Readonly<Record<string, string>> = { B: '8', G: '6', I: '1', O: '0', S: '5$', T: '7', Z: '27' };
+
+/** With the letters that only the second reading has: "683516" is "683S16". */
+function withLetters(text: string, again: string): string {
+  const signs = [...again];
+  const isAlike = (sign: string, at: number) => sign === text[at] || TAKEN_FOR[sign]?.includes(text[at]);
+  // What has letters already was read as such a number, and the second reading may have one too many.
+  return !lettersOf(text) && signs.length === text.length && signs.every(isAlike) ? again : text;
+}
+
 const countDecimals = (words: readonly Reading[], mark: string) =>
   words.filter(({ text }) => new RegExp(`\\d[${mark}]\\d\\d?$`).test(text.trim())).length;
 
@@ -183,6 +196,11 @@ export async function readFiguresAgain(
   }
   if (countDecimals(words, ',') > countDecimals(words, '.')) {
     for (const [word, text] of second) word.text = withCommas(word.text, text);
+  }
+  for (const [word, text] of second) {
+    const code = text.replace(/^[^\p{L}\d]+/u, '').replaceAll('l', 'I');
+    if (!CODE.test(code) || lettersOf(code).length <= lettersOf(word.text).length) continue;
+    Object.assign(word, { text: withLetters(word.text.trim(), code), confidence: Math.min(word.confidence, DOUBTFUL) });
   }
   const isOther = (word: Reading, text: string) =>
     digitsOf(text) !== digitsOf(word.text) && lettersOf(text).length <= lettersOf(word.text).length && text !== '';

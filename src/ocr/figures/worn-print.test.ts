@@ -50,6 +50,23 @@ test.each([
 });
 
 test.each([
+  ['683516', '683S16', '683S16', DOUBTFUL],
+  ['795223', 'Z95223', 'Z95223', DOUBTFUL],
+  ['57165G', '57I65G', '57165G', DOUBTFUL],
+  ['0151', 'lo151', '0151', 90],
+  ['12.05.2025', '12.05.2025', '12.05.2025', 90],
+])('the number %s that is read as %s the second time is %s', async (read, again, text, confidence) => {
+  const line = lineOf([read, 90, boxOf(50, 146)]);
+  await readFiguresAgain(
+    readingWorker(again, read),
+    picture([digit(50), digit(72), digit(106), digit(128)]),
+    [line],
+    [],
+  );
+  expect(line.words).toMatchObject([{ text, confidence }]);
+});
+
+test.each([
   ['8,10', '9.17', '9,17', '9,17'],
   ['8.10', '9.17', '9,17', '9.17'],
   ['8,10', '28.07.2025', '28,07.2025', '28.07.2025'],
