@@ -27,6 +27,9 @@ test.each([
   ['"51" with feet', '51', withFeet(97), '51'],
   ['"51" in bold type', '51', inBold(99), '51'],
   ['"51)"', '51)', plain(102), '51)'],
+  ['a telephone number', '0161', plain(98), '0161'],
+  ['bottles of 0,7 l', 'Fl.0,71', plain(98), 'Fl.0,7? l?'],
+  ['a date', '15.12.1961', plain(98), '15.12.1961'],
 ])('%s that was read as one word', (_, text, boxes, expected) => {
   const line = lineOf(word(text, 80, 106));
   readLitres(drawn(DIGIT, ...boxes), [line]);

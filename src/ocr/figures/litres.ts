@@ -13,6 +13,8 @@ type Reading = RecognizedLine['words'][number];
 
 /** What stands before the litre, if it was read with its figure, what it was taken for, and the marks behind it. */
 const MAY_BE_LITRE = /^(?:(.*\d)1|([1I|]))([.,;:]*)$/;
+/** An amount that a unit may follow, which a date, a telephone number and an account number are not. */
+const AMOUNT = /(?:^|[^\d.,:/-]|\p{L}\.)(?!0\d)(?:\d{1,5}|\d{1,3}(?:\.\d{3})+)(?:,\d+)?$/u;
 /** Where these stand in the line, "I" is the number of a paragraph, and on a page with those, "in 1914 I was" is English. */
 const [LAW, ENGLISH] = [/^(?:§+|Art\.?|Artikel)$/, /^(?:the|of|and|my)$/];
 /** The same right before the figure, or behind the "I", as in "Nr. 3 I" and "12 I AKB". */
@@ -125,9 +127,9 @@ export function readLitres(image: GrayImage, lines: readonly RecognizedLine[]): 
     const isNumeral = isEnglish || has(line, LAW);
     line.words = line.words.flatMap((word, index, words) => {
       const [, figure, sign, marks] = MAY_BE_LITRE.exec(word.text.trim()) ?? [];
-      if (figure !== undefined) return apartFromFigure(image, word, figure, marks);
+      if (figure !== undefined) return !AMOUNT.test(figure) ? [word] : apartFromFigure(image, word, figure, marks);
       const before = words[index - 1];
-      const isBehindFigure = before && /\d$/.test(before.text.trim()) && isNear(before.bbox, word.bbox);
+      const isBehindFigure = before && AMOUNT.test(before.text.trim()) && isNear(before.bbox, word.bbox);
       const next = words[index + 1];
       const isPart = PART.test(words[index - 2]?.text.trim() ?? '') || STATUTE.test(next?.text.trim() ?? '');
       if (sign && isBehindFigure && !(sign === 'I' && (isNumeral || isPart))) checkAlone(image, word, before, next);

@@ -43,12 +43,14 @@ test.each([
   ['a closed letter', 'pg/l', CLOSED, 'pg/l'],
   ['no such unit:', 'pU/ml', CLOSED, 'µU/ml'],
   ['a word:', 'um', CLOSED, 'um'],
+  ['the same behind its figure:', '5pg', MICRO, '5µg'],
 ])('%s %s', (_, read, strokes, text) => {
   const image = { width: 80, height: 50, data: new Uint8Array(80 * 50).fill(255) };
   for (const [x, y, width, height] of [...strokes, [30, 12, 14, 26], [50, 6, 4, 24]])
     for (let row = y; row < y + height; row++) image.data.fill(0, row * 80 + x, row * 80 + x + width);
   const bbox = { x0: 6, x1: 54, y0: 6, y1: 38 };
-  const word = { text: read, confidence: 90, bbox };
+  const symbols = [...read].map((sign) => ({ text: sign, bbox }));
+  const word = { text: read, confidence: 90, bbox, symbols };
   checkUnits(image, [{ baseline: bbox, bbox, words: [word] }]);
   expect(word.text).toBe(text);
 });

@@ -60,6 +60,13 @@ function raisedDigit({ ink }: WordInk, pieces: readonly InkPiece[]): string | un
   }
 }
 
+/** The end of the raised digit may be read as a colon, too, which would have a dot on the line. */
+function hasMarkOnLine(all: readonly InkPiece[], letters: readonly InkPiece[]): boolean {
+  const foot = Math.max(...letters.map(({ y2 }) => y2));
+  const last = letters.findLast(({ y2 }) => y2 > foot - RAISED * heightOf(letters[0]));
+  return !!last && all.some((piece) => piece.x1 >= last.x2 && piece.y2 > last.y2 - 0.1 * heightOf(last));
+}
+
 /** The longest stroke that runs down in a column of pixels. */
 function uprightAt({ data, width, height }: Ink, x: number) {
   let [top, bottom] = [0, 0];
@@ -87,6 +94,16 @@ function beginsWithMicro({ ink }: WordInk): boolean {
   return true;
 }
 
+/** Also of one that was read with its figure, whose letters tell where it begins. */
+function unitInk(image: GrayImage, { text, bbox, symbols = [] }: Reading, digits: number): WordInk | undefined {
+  if (digits > 0 && symbols.length !== text.length) return undefined;
+  return wordInk(
+    image,
+    digits > 0 ? { ...bbox, x0: symbols[digits].bbox.x0 } : bbox,
+    Math.round(digits > 0 ? 0 : MARGIN * (bbox.y1 - bbox.y0)),
+  );
+}
+
 function checkUnit(image: GrayImage, word: Reading): void {
   const text = word.text.trim();
   const [power, micro] = [POWER.exec(text), MICRO.exec(text)];
@@ -94,15 +111,19 @@ function checkUnit(image: GrayImage, word: Reading): void {
   const height = word.bbox.y1 - word.bbox.y0;
   const around = wordInk(image, word.bbox, Math.round(MARGIN * height));
   if (!around) return;
-  const pieces = findPieces(around.ink)
+  const all = findPieces(around.ink);
+  const pieces = all
     .filter((piece) => heightOf(piece) > 0.3 * height && heightOf(piece) < 1.3 * height)
     .sort((a, b) => a.x1 - b.x1);
-  if (micro && (SURELY_MICRO.test(micro[2] + micro[3]) || (!micro[1] && beginsWithMicro(around))))
+  const unit = micro && unitInk(image, word, micro[1].length);
+  if (micro && (SURELY_MICRO.test(micro[2] + micro[3]) || (unit && beginsWithMicro(unit))))
     word.text = `${micro[1]}µ${micro[3]}`;
+  // Hardly anything weighs so little.
+  else if (micro?.[1] && micro[2] + micro[3] === 'pg') word.confidence = Math.min(word.confidence, DOUBTFUL);
   const digit = power && raisedDigit(around, pieces);
   if (!power || (!digit && !UNCLEAR.test(text))) return;
   if (!digit || digit === '?') word.confidence = Math.min(word.confidence, DOUBTFUL);
-  else word.text = (power[1] + digit + power[3]).replace('€m', '€/m');
+  else word.text = (power[1] + digit + (hasMarkOnLine(all, pieces) ? power[3] : '')).replace('€m', '€/m');
 }
 
 /** A thin stroke that leans to the right, more than italics do. */

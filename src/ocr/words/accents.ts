@@ -16,8 +16,8 @@ const ACCENTS: Record<string, Partial<Record<Shape, string>>> = {
   a: { acute: 'á', grave: 'à', hat: 'â' },
   ä: { acute: 'á', grave: 'à' },
   e: { acute: 'é', grave: 'è', hat: 'ê' },
-  é: { grave: 'è', hat: 'ê' },
-  i: { hat: 'î' },
+  é: { grave: 'è', hat: 'ê', dots: 'ë', flat: 'ë' },
+  i: { acute: 'í', hat: 'î', dots: 'ï' },
   n: { flat: 'ñ' },
   o: { acute: 'ó', grave: 'ò', hat: 'ô' },
   ö: { hat: 'ô' },
@@ -36,6 +36,8 @@ type Shape = 'acute' | 'grave' | 'hat' | 'caron' | 'flat' | 'dots';
 const [LOWEST, HIGHEST] = [1.22, 1.75];
 /** Of an accent. The dot of an "i" is narrower than what else stands there. */
 const [LEAST_HEIGHT, MOST_HEIGHT, LEAST_WIDTH, MOST_WIDTH, WIDER_THAN_DOT] = [0.12, 0.42, 0.2, 0.75, 0.38];
+/** The dot of an "i" that a scan made slanted is hardly wider than this. */
+const SLANTED_DOT = 0.28;
 /** How far its middle is from that of the letter. */
 const FROM_MIDDLE = 0.2;
 /** How far the tail of a "ç" reaches below the line. */
@@ -93,7 +95,8 @@ function accented(image: GrayImage, sign: string, box: PixelBox, size: number): 
   const isAside = Math.abs((left + right) / 2 - (box.x0 + box.x1) / 2) > FROM_MIDDLE * size;
   if (isAside || high < LEAST_HEIGHT || high > MOST_HEIGHT || wide > MOST_WIDTH) return sign;
   const shape = shapeOf(mark, left, right - left);
-  const isWide = wide > (shape === 'acute' || shape === 'grave' ? LEAST_WIDTH : WIDER_THAN_DOT);
+  const isSlanted = shape === 'acute' || shape === 'grave';
+  const isWide = wide > (!isSlanted ? WIDER_THAN_DOT : sign === 'i' ? SLANTED_DOT : LEAST_WIDTH);
   return (isWide && ACCENTS[sign][shape]) || sign;
 }
 
