@@ -52,6 +52,8 @@ test.each([
   ['mém', '´', 'mém'],
   ['mcm', '¸', 'mçm'],
   ['mctm', '¸', 'mctm'],
+  ['mrüm', '~', 'mrüm'],
+  ['mram', '~', 'mřam'],
   ['mäm', '¨', 'mäm'],
   ['mem', 'l', 'mem'],
   ['msm', '´', 'msm'],

@@ -29,6 +29,8 @@ const ACCENTS: Record<string, Partial<Record<Shape, string>>> = {
 const WITH_TAIL: Record<string, string> = { c: 'ç', C: 'Ç' };
 /** As in "act", "ich" and "Stück": there a tail is a speck or the blur of small print. */
 const AFTER_PLAIN_C = /^[hkt]$/;
+/** The dots of "ü" may hang over the letters beside it: "früh" has no "ř". */
+const [UNDER_DOTS, WITH_DOTS] = [/^[rn]$/, /^[äöü]$/i];
 
 type Shape = 'acute' | 'grave' | 'hat' | 'caron' | 'flat' | 'dots';
 
@@ -125,7 +127,8 @@ function withAccents(image: GrayImage, { text, symbols = [] }: Reading, size: nu
         const mayHaveTail = !AFTER_PLAIN_C.test(signs[index + 1] ?? '');
         return mayHaveTail && hasTail(image, bbox, size, foot) ? WITH_TAIL[sign] : sign;
       }
-      return sign in ACCENTS ? accented(image, sign, bbox, size) : sign;
+      const isUnderDots = UNDER_DOTS.test(sign) && [-1, 1].some((way) => WITH_DOTS.test(signs[index + way] ?? ''));
+      return sign in ACCENTS && !isUnderDots ? accented(image, sign, bbox, size) : sign;
     })
     .join('');
 }
