@@ -26,6 +26,7 @@ import { keepLateStrokes } from './late-strokes.ts';
 import { markAnywhere } from './mark-anywhere.ts';
 import { markLetters, measureWhileMarking } from './mark-letters.ts';
 import { markSelectedText } from './marked-text.ts';
+import { partListedPages } from './part-listed-pages.ts';
 import { showFrames } from './show-frames.ts';
 import { writeAnywhere } from './write-anywhere.ts';
 
@@ -56,6 +57,7 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
     const take = async () => {
       await whenEditorReady(id);
       const isAllowed = wanted === EDITOR_MODE_NONE || !isWanted() || (await confirmComment(id));
+      if (wanted !== EDITOR_MODE_NONE && isAllowed) void partListedPages(id);
       if (isAllowed) await changeEditorTool(id, wanted, isWanted);
       else if (isWanted()) commentToolStore.getState().set({ tool: 'select' });
     };
