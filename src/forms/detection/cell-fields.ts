@@ -41,6 +41,8 @@ const LONGEST_UNIT = 4;
 const UNIT = /^\s*(?:[€$£%]|EUR|CHF|[kcm]?m[²³]?|k?g|l|h|kWh|km\/h|Std\.?|Stk\.?|Uhr)\s*$/;
 /** In points. */
 const SHORTEST_ROOM = 40;
+/** Beside its box. */
+const YES_OR_NO = /^\P{L}*(?:ja|nein|yes|no)\P{L}*$/iu;
 /** What is printed at its beginning. */
 const SIGN = /^\s*[+=±€$£#]\s*$/;
 /** Captions in a cell are written no larger, and leave at least so much room. */
@@ -231,7 +233,11 @@ function fieldsOfTable(all: readonly Box[], ticks: readonly Box[], words: readon
   if (table.length >= FEWEST_OF_CHART && isWordless(table, words)) return loose;
   if (rooms.size < SMALLEST_OPEN_SHARE * table.length) return loose;
   // Answers to choose from name neither a row nor a column.
-  const places = new Set([...rooms.keys(), ...table.filter((cell) => ticksIn(cell).length > 1)]);
+  const isAnswer = (cell: Box) => {
+    const count = ticksIn(cell).length;
+    return count > 1 || (count === 1 && YES_OR_NO.test(textOf(words.filter((word) => centreIn(cell, word))) ?? ''));
+  };
+  const places = new Set([...rooms.keys(), ...table.filter(isAnswer)]);
   const nameOf = namesOfPlaces(table, words, places);
   const fields = [...rooms].flatMap(([cell, { room, label }]): CellField[] => {
     const { x1, y1, x2, y2 } = room;

@@ -562,6 +562,23 @@ describe('detectFields', () => {
       ['Küche: gut', 'Küche: schlecht'],
     ],
     [
+      'places behind a box for "ja"',
+      [
+        ['Disziplin', 'Teilnahme', 'Bestzeit'],
+        ['100 m Lauf', '□ ja', ''],
+        ['Weitsprung', '□ ja', ''],
+        ['Staffel', '', ''],
+      ],
+      [
+        '100 m Lauf: Bestzeit',
+        '100 m Lauf: ja',
+        'Weitsprung: Bestzeit',
+        'Weitsprung: ja',
+        'Staffel: Teilnahme',
+        'Staffel: Bestzeit',
+      ],
+    ],
+    [
       'places below answers to choose from',
       [
         ['', 'Mieter 1', 'Mieter 2'],
