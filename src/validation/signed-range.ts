@@ -2,10 +2,10 @@
 
 import { PDFArray, PDFDict, type PDFDocument, PDFHexString, PDFName, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { bytesEqual, concatBytes, decodeLatin1, fromHex } from '../formats/bytes.ts';
+import { headerAt } from '../pdf/library/cross-references.ts';
 import { encryptionOf } from '../pdf/library/decryption-repairs.ts';
 import { objectReader } from '../pdf/library/single-objects.ts';
 import { resolveObject } from '../pdf/object-readers.ts';
-import { headerAt } from './revisions/cross-references.ts';
 import { OBJECT_HEADER } from './revisions/plain-update.ts';
 import { arrayNumbers } from './signature-fields.ts';
 

@@ -12,6 +12,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { platformCrypto } from '../../crypto/platform.ts';
 import { concatBytes } from '../../formats/bytes.ts';
+import { namedCipher, takeCryptFilter } from '../library/crypt-filter.ts';
 import { breathe } from '../pause.ts';
 
 /** One text or stream, and the object it stands in: older encryptions have a key for each object. */
@@ -111,6 +112,8 @@ export async function encryptObjects(
     if (type === PDFName.of('XRef') || type === PDFName.of('ObjStm')) continue;
     // The stream may still have to add its filter and length to the dictionary.
     object.updateDict();
+    // Some files say of a stream that it isn't encrypted, and readers would take that at its word.
+    if (namedCipher(object.dict) === PDFName.of('Identity')) takeCryptFilter(object.dict);
     targets.push({ ref, bytes: object.getContents(), replace: (bytes) => object.updateContents(bytes) });
     visit(ref, object.dict, () => {});
   }

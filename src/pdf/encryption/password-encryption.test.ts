@@ -60,6 +60,17 @@ test('a protected document shows nothing of itself and comes back whole', async 
   await expect(loadPdf(locked, 'falsch')).rejects.toThrow('Das Kennwort stimmt nicht.');
 });
 
+test('a stream that names no encryption is read after the document was protected', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const parameters = context.obj({ Name: 'Identity' });
+  const dict = context.obj({ Filter: ['Crypt'], DecodeParms: [parameters] });
+  doc.addPage().node.set(PDFName.Contents, context.register(PDFRawStream.of(dict, encodeLatin1('0 0 9 9 re f'))));
+  const protection = { userPassword: 'offen', ownerPassword: 'offen', permissions: DEFAULT_PERMISSIONS };
+  const locked = await encryptWithPassword(await savePdf(doc), protection);
+  expect(await unpackedObjects(locked, 'offen')).toContain('0 0 9 9 re f');
+});
+
 test('a description that stands in the clear and says so is read', async () => {
   const doc = await createPdf();
   const { context, catalog } = doc;

@@ -6,20 +6,28 @@ const FILTER = PDFName.of('Filter');
 const PARAMETERS = PDFName.of('DecodeParms');
 const CRYPT = PDFName.of('Crypt');
 
+/** Undefined for a stream that is encrypted like the rest of its file. */
+export function namedCipher(dict: PDFDict): PDFName | undefined {
+  const [filter, parameters] = [FILTER, PARAMETERS].map((key) => {
+    const value = dict.get(key);
+    return value instanceof PDFArray && value.size() > 0 ? value.get(0) : value;
+  });
+  if (filter !== CRYPT) return undefined;
+  const name = parameters instanceof PDFDict ? parameters.get(PDFName.of('Name')) : undefined;
+  return name instanceof PDFName ? name : PDFName.of('Identity');
+}
+
 /** Gives the cipher's name and takes the filter out: once the document is decrypted, nothing knows it any more. */
 export function takeCryptFilter(dict: PDFDict): PDFName | undefined {
-  const filter = dict.get(FILTER);
-  const parameters = dict.get(PARAMETERS);
-  const isList = filter instanceof PDFArray;
-  if ((isList && filter.size() > 0 ? filter.get(0) : filter) !== CRYPT) return undefined;
-  const own = parameters instanceof PDFArray && parameters.size() > 0 ? parameters.get(0) : parameters;
-  const name = own instanceof PDFDict ? own.get(PDFName.of('Name')) : undefined;
-  if (isList) {
+  const name = namedCipher(dict);
+  if (!name) return undefined;
+  const [filter, parameters] = [dict.get(FILTER), dict.get(PARAMETERS)];
+  if (filter instanceof PDFArray) {
     filter.remove(0);
     if (parameters instanceof PDFArray && parameters.size() > 0) parameters.remove(0);
   } else {
     dict.delete(FILTER);
     dict.delete(PARAMETERS);
   }
-  return name instanceof PDFName ? name : PDFName.of('Identity');
+  return name;
 }

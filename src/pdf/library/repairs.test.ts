@@ -11,6 +11,7 @@ import {
 import { expect, test, vi } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { readPageContent } from '../content/page-content.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
 import { embedAppFont } from '../fonts/app-font.ts';
 import { appendToPdf } from '../incremental-save.ts';
@@ -193,6 +194,20 @@ test('a reference to a missing object leads to no new one', async () => {
   const saved = await modifyPdf(damaged('/Resources', '/Thumb 5 0 R/B 6 0 R/Resources'), (doc) => doc.setTitle('Neu'));
   const { node } = (await loadPdf(saved)).getPage(0);
   expect([node.lookup(PDFName.of('Thumb')), node.lookup(PDFName.of('B'))]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  [2, []],
+  [12, [1]],
+])('a page whose text is packed with predictor %s keeps it', async (Predictor, rowFilter) => {
+  const text = '0 0 10 10 re f';
+  const signs = [...encodeLatin1(text)];
+  const packed = Uint8Array.from([...rowFilter, ...signs.map((sign, at) => sign - (signs[at - 1] ?? 0))]);
+  const doc = await createPdf();
+  const content = doc.context.flateStream(packed, { DecodeParms: { Predictor, Columns: text.length } });
+  doc.addPage().node.set(PDFName.Contents, doc.context.register(content));
+  const loaded = await loadPdf(await doc.save());
+  expect(decodeLatin1(readPageContent(loaded, loaded.getPage(0)))).toContain(text);
 });
 
 test('usage rights go with the bytes they signed; a certification stays', async () => {

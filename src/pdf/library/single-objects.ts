@@ -1,13 +1,11 @@
 /** Reads single objects at known places of a file, where the library only reads whole files from their start. */
 
-import { type PDFObject, PDFParser, type PDFRef } from '@cantoo/pdf-lib';
+import { PDFParser } from '@cantoo/pdf-lib';
+import type { ReadObject } from './cross-references.ts';
 import type { CipherSource } from './decryption-repairs.ts';
 import type { ByteStream } from './parser.ts';
 import { privateMember } from './patch.ts';
 import './repairs.ts';
-
-/** `ref` is the object's own reference, without which nothing is decrypted. `end` may lie behind blanks that follow it. */
-export type ReadObject = (offset: number, ref?: PDFRef) => { object: PDFObject; end: number };
 
 /** The objects belong to no document: their references lead nowhere. */
 export function objectReader(bytes: Uint8Array, cipher?: CipherSource): ReadObject {

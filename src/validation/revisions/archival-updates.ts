@@ -5,11 +5,11 @@
 
 import { PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import { indexOfText } from '../../formats/bytes.ts';
+import { demand } from '../../pdf/library/cross-references.ts';
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
 import { resolveDict, resolveItems, resolveText } from '../../pdf/object-readers.ts';
 import { type FormField, formFields, widgetSize } from '../signature-fields.ts';
 import { isBlank, onlyBlanksFollow } from '../signed-range.ts';
-import { demand } from './cross-references.ts';
 import { demandPlainUpdate } from './plain-update.ts';
 import { type Revision, RevisionReader } from './revision.ts';
 import { Comparison, type Exception, libraryView } from './same-objects.ts';

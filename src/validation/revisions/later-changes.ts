@@ -7,8 +7,8 @@ import { PDFArray, type PDFDict, PDFName, PDFNumber, type PDFObject, PDFRawStrea
 import { bytesEqual } from '../../formats/bytes.ts';
 import { ANNOT_FLAGS } from '../../pdf/annotations/annotation-look.ts';
 import { ALLOWS } from '../../pdf/certification.ts';
+import { demand } from '../../pdf/library/cross-references.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
-import { demand } from './cross-references.ts';
 import { isEmptyBox } from './empty-box.ts';
 import { isLegible } from './entry-style.ts';
 import { CAPTIONS } from './field-display.ts';

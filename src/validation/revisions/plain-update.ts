@@ -2,8 +2,8 @@
 
 import { PDFRawStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { demand } from '../../pdf/library/cross-references.ts';
 import { objectReader } from '../../pdf/library/single-objects.ts';
-import { demand } from './cross-references.ts';
 import type { Revision } from './revision.ts';
 
 export const OBJECT_HEADER = /(?<!\d)\d{1,10}[\s\0]+\d{1,5}[\s\0]*obj/g;

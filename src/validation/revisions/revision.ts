@@ -1,22 +1,24 @@
 /**
  * A file as it stood at the end of one of its revisions, read as viewers read it: by its lists of objects. The object
- * library ignores those lists and takes the last object of each number, so it can't see a revision that only points
+ * library knows only the last state of a file, and in an earlier one can't see a revision that only points
  * to a page that lay hidden in the signed bytes.
  */
 
 import { type PDFDict, PDFName, PDFNull, type PDFObject, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import { decodeLatin1, indexOfText, lastIndexOfText } from '../../formats/bytes.ts';
-import type { CipherSource } from '../../pdf/library/decryption-repairs.ts';
-import { objectReader, type ReadObject } from '../../pdf/library/single-objects.ts';
 import {
   decodeListStream,
   demand,
   directInteger,
   type Entry,
   headerAt,
+  type ReadObject,
   readSection,
+  readSections,
   type Section,
-} from './cross-references.ts';
+} from '../../pdf/library/cross-references.ts';
+import type { CipherSource } from '../../pdf/library/decryption-repairs.ts';
+import { objectReader } from '../../pdf/library/single-objects.ts';
 
 /** One way to see a document's objects. */
 export interface ObjectView {
@@ -55,18 +57,12 @@ export class RevisionReader {
     const keyword = lastIndexOfText(this.bytes.subarray(0, end), 'startxref');
     const last = /^startxref\s+(\d+)\s/.exec(decodeLatin1(this.bytes.subarray(keyword, Math.min(end, keyword + 64))));
     demand(last, 'no list of objects');
-    const sections: Section[] = [];
-    const offsets = new Set([Number(last[1])]);
-    for (const offset of offsets) {
+    const sections = readSections(Number(last[1]), (offset) => {
       const section = this.sections.get(offset) ?? readSection(this.bytes, this.read, this.base + offset, this.base);
       this.sections.set(offset, section);
       demand(section.end <= end, 'a list lies behind its revision');
-      sections.push(section);
-      for (const key of section.isStream ? ['Prev'] : ['XRefStm', 'Prev']) {
-        const next = directInteger(section.trailer, key);
-        if (next) offsets.add(next);
-      }
-    }
+      return section;
+    });
     return new Revision(this, sections, end);
   }
 

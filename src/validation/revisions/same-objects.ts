@@ -14,8 +14,9 @@ import {
   PDFString,
 } from '@cantoo/pdf-lib';
 import { bytesEqual } from '../../formats/bytes.ts';
+import { demand } from '../../pdf/library/cross-references.ts';
+import { unlistedCopy } from '../../pdf/library/listed-copies.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { demand } from './cross-references.ts';
 import type { ObjectView } from './revision.ts';
 
 type Value = PDFObject | undefined;
@@ -26,12 +27,12 @@ export type Exception = (key: string, before: Value, after: Value, owner: PDFDic
 export const isText = (value: Value) => value instanceof PDFString || value instanceof PDFHexString;
 const DATA = PDFName.of('Data');
 
-/** The document as the object library has read it. */
+/** The document as programs see it that search the file for its objects. */
 export function libraryView({ context }: PDFDocument): ObjectView {
   return {
     trailer: (key) => context.trailerInfo[key],
     resolve(value) {
-      const object = context.lookup(value);
+      const object = (value instanceof PDFRef && unlistedCopy(context, value)) || context.lookup(value);
       return object === PDFNull ? undefined : object;
     },
   };

@@ -1,7 +1,7 @@
 /** Reads entries of dictionaries as they stand in one view of a document. */
 
 import { PDFArray, PDFDict, PDFName, type PDFObject } from '@cantoo/pdf-lib';
-import { demand } from './cross-references.ts';
+import { demand } from '../../pdf/library/cross-references.ts';
 import type { ObjectView } from './revision.ts';
 
 export function nameAt(view: ObjectView, dict: PDFDict, key: string): string | undefined {

@@ -3,10 +3,21 @@
  * begin to guess, and each in its own way, it fails.
  */
 
-import { decodePDFRawStream, PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream } from '@cantoo/pdf-lib';
+import {
+  decodePDFRawStream,
+  PDFArray,
+  PDFDict,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  PDFRawStream,
+  type PDFRef,
+} from '@cantoo/pdf-lib';
 import { decodeLatin1, indexOfText } from '../../formats/bytes.ts';
-import type { ReadObject } from '../../pdf/library/single-objects.ts';
-import { undoRowFilters } from '../../pdf/resources/row-filters.ts';
+import { undoRowFilters } from '../resources/row-filters.ts';
+
+/** `ref` is the object's own reference, without which nothing is decrypted. `end` may lie behind blanks that follow it. */
+export type ReadObject = (offset: number, ref?: PDFRef) => { object: PDFObject; end: number };
 
 /** Where an object stands: in the file, or in an object stream. Null for a free number. */
 export type Entry = { offset: number; generation: number } | { container: number; index: number } | null;
@@ -137,4 +148,19 @@ export function readSection(bytes: Uint8Array, read: ReadObject, offset: number,
   const { object, end } = read(body);
   demand(object instanceof PDFRawStream && object.dict.get(PDFName.Type) === PDFName.of('XRef'), 'no list');
   return { entries: readStream(object, base), trailer: object.dict, isStream: true, start, trailerStart: body, end };
+}
+
+/** The section at `first` and all that it leads to, newest first; what a table hides from old readers follows it. */
+export function readSections(first: number, sectionAt: (offset: number) => Section): Section[] {
+  const sections: Section[] = [];
+  const offsets = new Set([first]);
+  for (const offset of offsets) {
+    const section = sectionAt(offset);
+    sections.push(section);
+    for (const key of section.isStream ? ['Prev'] : ['XRefStm', 'Prev']) {
+      const next = directInteger(section.trailer, key);
+      if (next) offsets.add(next);
+    }
+  }
+  return sections;
 }
