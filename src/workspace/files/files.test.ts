@@ -6,6 +6,7 @@ import { decodeTextFile } from '../../formats/text-decoding.ts';
 import type { CertificateTools } from './converters.ts';
 import { acceptText } from './file-kinds.ts';
 import { readFileBytes } from './files.ts';
+import { missingEndNotice } from './open-notices.ts';
 import { formatRelativeTime } from './recent/relative-time.ts';
 import { recipientNames } from './unlock-certificate.ts';
 
@@ -91,4 +92,12 @@ test('recipients are named by their issuer, and oneself by name', () => {
   };
   const own = { certificate: { subject: {}, issuerDer: new Uint8Array([1]), serial: new Uint8Array([7]) } };
   expect(recipientNames(tools, { seed: new Uint8Array(), envelopes: [] }, own)).toEqual(['Ada', 'Zertifikat von Amt']);
+});
+
+test.each([
+  ['startxref\n9\n%%EOF\n', false],
+  ['startxref\n9\n%%EOF\n12 0 obj\n<</Type/Sig>>\nendobj\nxref\n12 1\n00000', true],
+  ['startxref\n9\n%%EOF\n12 0 obj\n<</Type/Sig>>\nendobj\nstartxref\n80\n%%EOF', false],
+])('a file that ends with %j lacks its end: %s', (end, isCut) => {
+  expect(!!missingEndNotice(new TextEncoder().encode(end))).toBe(isCut);
 });

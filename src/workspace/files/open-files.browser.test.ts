@@ -89,7 +89,7 @@ test('a download that broke off opens, and says that something may be missing', 
   await openFiles([pick('Vertrag.pdf', plan.subarray(0, -40))]);
   expect(names()).toEqual(['Plan.pdf', 'Vertrag.pdf']);
   expect(toasts()).toEqual([
-    'Vertrag.pdf ist unvollständig: Das Ende der Datei fehlt. Es können Seiten oder Inhalte fehlen.',
+    'Vertrag.pdf ist unvollständig: Das Ende der Datei fehlt. Es können Seiten, Inhalte oder Unterschriften fehlen.',
   ]);
 });
 

@@ -28,8 +28,11 @@ const END_AREA = 2048;
 export function missingEndNotice(bytes: Uint8Array): string | undefined {
   let end = bytes.length;
   while (end > 0 && bytes[end - 1] <= 32) end--;
-  if (/startxref|%%EOF/.test(decodeLatin1(bytes.subarray(Math.max(0, end - END_AREA), end)))) return undefined;
-  return 'Das Ende der Datei fehlt. Es können Seiten oder Inhalte fehlen.';
+  const tail = decodeLatin1(bytes.subarray(Math.max(0, end - END_AREA), end));
+  // What was appended to a finished file, such as a signature, can be cut off as well.
+  const behind = /(?:startxref|%%EOF)(?!.*(?:startxref|%%EOF))(.*)/s.exec(tail)?.[1];
+  if (behind !== undefined && !/\d\s+obj\b/.test(behind)) return undefined;
+  return 'Das Ende der Datei fehlt. Es können Seiten, Inhalte oder Unterschriften fehlen.';
 }
 
 export function announceMissingEnd(name: string, bytes: Uint8Array): void {
