@@ -52,6 +52,7 @@ import { inRowsOfTable } from './words/rows-of-table.ts';
 import { mendSectionSigns } from './words/section-signs.ts';
 import { mendSharpS } from './words/sharp-s.ts';
 import { readShortWords } from './words/short-words.ts';
+import { inTextColumns } from './words/text-columns.ts';
 import { mendByContext } from './words/told-by-context.ts';
 import { readUnderStamps } from './words/under-stamps.ts';
 import { hasUnreadBoxes, unreadPrint } from './words/unread-print.ts';
@@ -169,7 +170,7 @@ async function readPrepared(worker: OcrWorker, sheet: PreparedSheet): Promise<Sh
   const legible = withoutNonsense(lines);
   const kept = withoutScribbles(legible);
   const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
-  const found = whole.isIllegible ? whole : assess(inRowsOfTable(kept));
+  const found = whole.isIllegible ? whole : assess(inTextColumns(inRowsOfTable(kept)));
   const isPartlyIllegible =
     !whole.isIllegible &&
     (!isUncovered ||

@@ -72,6 +72,16 @@ test('a page that lay askew is read whole, and its words lie where they are seen
   expect(Math.hypot(words[0].x0 - x, 500 - words[0].baseline - y)).toBeLessThan(3);
 });
 
+test('a few lines in columns below a wide one are read column by column', async () => {
+  const wide = 'Wenn nicht anders verordnet, morgens und abends eine Tablette mit einem Glas Wasser einnehmen.';
+  const left = ['Der Verein plant nach den Ferien ein', 'buntes Fest auf der Wiese und sucht', 'dafür noch Helfer.'];
+  const right = ['Die Apotheke prüft bis Ende Mai alle', 'alten Rezepte, damit jeder Patient', 'seine Tropfen erhält.'];
+  const page = { width: 500, height: 200, left: 40, top: 60, size: 10 };
+  const rows = left.map((text, index) => `${text}\t${right[index]}`);
+  const results = await recognizer.recognize(await scannedPdf([{ lines: [wide, '', ...rows] }], page));
+  expect(textOf(results)).toBe([wide, ...left, ...right].join(' '));
+});
+
 test('print on the back that shines through a thin sheet is no text of the sheet', async () => {
   const behind = ['Urkunde über 7.350 Anteile', 'ausgestellt am 13.09.2025', 'Sabine Ludemann, Vorsitz'];
   const [{ words, isPartlyIllegible }] = await recognizer.recognize(await scannedPdf([{ lines, behind }]));

@@ -11,6 +11,7 @@ export const SCAN = { width: 400, height: 200, left: 40, top: 60, size: 18 };
 const SHINING_THROUGH = '#d2d2d2';
 
 interface ScanPage {
+  /** What follows a tab begins in the middle of the page. */
   lines: string[];
   ink?: string;
   paper?: string;
@@ -96,7 +97,8 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
     for (const [index, line] of [...lines, ...(more?.lines ?? [])].entries()) {
       context.fillStyle = inks[index];
       const baseline = top + index * size * 1.5;
-      if (!column && !box) context.fillText(line, left, baseline);
+      for (const [place, part] of column || box ? [] : line.split('\t').entries())
+        context.fillText(part, place ? width / 2 : left, baseline);
       for (const [place, letter] of box ? [...line].entries() : []) {
         const x = left + place * box!;
         context.fillText(letter, x + (box! - context.measureText(letter).width) / 2, baseline);
