@@ -32,3 +32,17 @@ test('two tables with the same columns below each other stay two, though both ha
   });
   expect(tables.map(({ rows }) => rows.length)).toEqual([3, 3]);
 });
+
+test.each([
+  ['a row that the end of the page cuts is one of its table', [720, 700, 680, 660], 4],
+  ['columns that go on below a header stay without a row', [720, 700], 0],
+])('%s', (_, lines, count) => {
+  const bottom = lines[lines.length - 1] - 30;
+  const tables = findRuledTables({
+    horizontal: [...lines.map((at) => ({ at, from: 50, to: 350 })), { at: 40, from: 50, to: 100 }],
+    vertical: [50, 150, 350].map((at) => ({ at, from: bottom, to: 720 })),
+    width: 595,
+    height: 842,
+  });
+  expect(tables.flatMap(({ rows }) => rows).length).toBe(count);
+});

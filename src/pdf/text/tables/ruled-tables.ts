@@ -289,10 +289,35 @@ function openTops({ horizontal, vertical }: Rulings): RulingLine[] {
   });
 }
 
+/** Rows with a line below them; fewer may be the header of a table that has none between its rows. */
+const FEWEST_CLOSED_ROWS = 3;
+
+/** Browsers draw no line below a row that the end of the page cuts: it ends where the lines between its cells do. */
+function openBottoms({ horizontal, vertical }: Rulings): RulingLine[] {
+  const lines = wholeLines(horizontal);
+  const ends = edges(vertical.map(({ from }) => from));
+  return ends.flatMap((at) => {
+    const ending = vertical.filter(({ from }) => Math.abs(from - at) < DOUBLE_LINE);
+    const places = edges(ending.map((line) => line.at));
+    const [left, right] = [places[0], places[places.length - 1]];
+    const isOver = ({ from, to }: RulingLine) => from < left + DOUBLE_LINE && to > right - DOUBLE_LINE;
+    const above = lines.filter((line) => line.at > at - DOUBLE_LINE && isOver(line)).map((line) => line.at);
+    const closed = edges(above);
+    const heights = closed.slice(1).map((top, index) => top - closed[index]);
+    const goesOn = vertical.some(
+      (line) => line.from < at - DOUBLE_LINE && line.to > at && line.at > left - 1 && line.at < right + 1,
+    );
+    const isTouched = lines.some((line) => Math.abs(line.at - at) < DOUBLE_LINE && line.from < right && line.to > left);
+    const isRow = closed[0] - at < Math.max(HIGHEST_TOP_ROW, ...heights);
+    if (places.length < 3 || heights.length < FEWEST_CLOSED_ROWS || goesOn || isTouched || !isRow) return [];
+    return { at, from: left, to: right };
+  });
+}
+
 export function findRuledTables(rulings: Rulings, tallest?: number): RuledTable[] {
   const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
   if (places[0] < 3 || places[1] < 1 || places.some((count) => count > MOST_PLACES)) return [];
-  const framed = { ...rulings, horizontal: [...rulings.horizontal, ...openTops(rulings)] };
+  const framed = { ...rulings, horizontal: [...rulings.horizontal, ...openTops(rulings), ...openBottoms(rulings)] };
   const closed = { ...framed, vertical: [...rulings.vertical, ...outerSides(framed)] };
   return groupCells(gridCells(closed, tallest), DOUBLE_LINE)
     .map(tableOf)
