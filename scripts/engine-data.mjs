@@ -41,6 +41,7 @@ import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withPicturesInTurn, withReadyPictures } from './engine-pictures.mjs';
 import { withLateLetters, withUnnamedParts } from './engine-places.mjs';
 import { withFittingProfiles } from './engine-profiles.mjs';
+import { withoutLostLocks, withWrongGenerations } from './engine-references.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
 import { withClosedPolygons, withClouds, withLineEnds, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
@@ -97,7 +98,9 @@ function copyRenderingData() {
   );
   const commented = withNamedComments(withFramedTexts(withClouds(withLineEnds(withClosedPolygons(drawn)))));
   const streams = withWholeInlinePictures(withOpenEndedStreams(withDamageNoted(withFirstLines(commented))));
-  const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
+  const opened = withHiddenObjects(
+    withAllAttachments(withKeysInBytes(withoutLostLocks(withWrongGenerations(streams)))),
+  );
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(
       withShortRequests(

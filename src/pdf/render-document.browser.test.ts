@@ -1,7 +1,7 @@
 import { PDFName, PDFRawStream, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { PDFDataRangeTransport, type PDFDocumentProxy } from 'pdfjs-dist';
 import { describe, expect, test, vi } from 'vitest';
-import { bytesEqual, encodeLatin1, fromHex } from '../formats/bytes.ts';
+import { bytesEqual, decodeLatin1, encodeLatin1, fromHex } from '../formats/bytes.ts';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
 import { encryptWithPassword } from './encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from './encryption/protection-record.ts';
@@ -119,6 +119,31 @@ test.each([0, 1, 2])('a list of pages that names a missing one as number %s show
   expect(proxy.numPages).toBe(2);
   expect((await proxy.getPage(2)).view).toEqual([0, 0, 200, 200]);
   await proxy.loadingTask.destroy();
+});
+
+test('a page that is named with a wrong generation is shown', async () => {
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 3/Kids[3 0 R 4 1 R 5 0 R]>>',
+    ...[100, 200, 300].map((size) => `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${size} ${size}]>>`),
+  ];
+  let [file, rows] = ['%PDF-1.7\n', ''];
+  for (const [index, body] of objects.entries()) {
+    rows += `${`${file.length}`.padStart(10, '0')} 00000 n \n`;
+    file += `${index + 1} 0 obj ${body} endobj\n`;
+  }
+  const list = `xref\n0 6\n0000000000 65535 f \n${rows}trailer <</Size 6/Root 1 0 R>>\nstartxref\n${file.length}\n%%EOF`;
+  const proxy = await openRenderDocument(encodeLatin1(file + list));
+  expect((await proxy.getPage(2)).view).toEqual([0, 0, 200, 200]);
+  await proxy.loadingTask.destroy();
+});
+
+test('an encrypted file that breaks off before it says so is refused, not shown with blank pages', async () => {
+  const { bytes } = await letter();
+  const protection = { userPassword: '', ownerPassword: 'x', permissions: DEFAULT_PERMISSIONS };
+  const locked = decodeLatin1(await encryptWithPassword(bytes, protection));
+  const cut = `${locked.slice(0, locked.lastIndexOf('trailer'))}trailer\n<</Root ${/\/Root (\d+ \d+ R)/.exec(locked)?.[1]}`;
+  await expect(openRenderDocument(encodeLatin1(cut))).rejects.toThrow('fehlt das Ende');
 });
 
 test('objects that a file hides from old readers are shown, but none that are deleted', async () => {

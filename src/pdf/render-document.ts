@@ -13,7 +13,7 @@ import {
   VerbosityLevel,
 } from 'pdfjs-dist';
 import { ENGINE_WORKER, RENDER_ASSETS_PATH, takeEngineWorker } from './engine-worker.ts';
-import { MissingPartError, PasswordError } from './pdf-error.ts';
+import { MissingPartError, PasswordError, PdfError } from './pdf-error.ts';
 import { mendedBytes } from './saved-by-engine.ts';
 import { loadXfaLayer } from './xfa/loaded-layer.ts';
 
@@ -142,7 +142,10 @@ async function documentOf(task: PDFDocumentLoadingTask, bytes: Uint8Array, optio
 /** A download that broke off has no list of its objects, and the engine finds none that lie packed together. */
 async function openMended(bytes: Uint8Array, options: RenderOptions): Promise<PDFDocumentProxy | undefined> {
   const { mendedFile } = await import('./mended-file.ts');
-  const mended = await mendedFile(bytes).catch(() => undefined);
+  const mended = await mendedFile(bytes).catch((error) => {
+    if (error instanceof PdfError && error.kind === 'encryption') throw error;
+    return undefined;
+  });
   const doc = mended && (await createRenderLoadingTask(mended, await workerOf(options), options).promise);
   if (doc) mendedBytes.set(doc, mended);
   return doc;

@@ -12,6 +12,7 @@ import {
   type PDFRef,
   type PDFString,
 } from '@cantoo/pdf-lib';
+import { PdfError } from '../pdf-error.ts';
 import { takeCryptFilter } from './crypt-filter.ts';
 import { type FileParser, fileParser } from './parser.ts';
 import { patch } from './patch.ts';
@@ -110,6 +111,41 @@ patch(
       if (trailerInfo.Encrypt && !trailerInfo.ID)
         trailerInfo.ID = context.obj([PDFHexString.of(''), PDFHexString.of('')]);
       return context;
+    },
+);
+
+const LOST_END = 'Dieser verschlüsselten Datei fehlt das Ende. Ohne dieses lässt sie sich nicht öffnen.';
+
+const describesEncryption = (object: PDFObject) =>
+  object instanceof PDFDict &&
+  ['Filter', 'V'].every((key) => object.has(PDFName.of(key))) &&
+  ['U', 'CF', 'Recipients'].some((key) => object.has(PDFName.of(key)));
+
+/** What is packed begins with a checksum of two bytes, and page content with letters. Encrypted, hardly any does. */
+function isPlain({ dict, contents }: PDFRawStream): boolean {
+  if (!dict.has(PDFName.of('Filter'))) return contents.subarray(0, 32).every((byte) => byte < 128);
+  return (contents[0] & 15) === 8 && (256 * contents[0] + contents[1]) % 31 === 0;
+}
+
+function seemsEncrypted(objects: readonly PDFObject[]): boolean {
+  const streams = objects.filter((object) => object instanceof PDFRawStream);
+  const known = streams.filter(({ dict }) =>
+    [undefined, PDFName.FlateDecode].includes(dict.get(PDFName.of('Filter')) as PDFName),
+  );
+  return known.length > 0 && !known.some(isPlain);
+}
+
+// Only the end of a file says that it is encrypted. Without it, all pages would be blank, and saved so.
+patch(
+  parser,
+  'maybeRecoverRoot',
+  (original) =>
+    function (this: Parser) {
+      if (!this.context.trailerInfo.Root) {
+        const objects = this.context.enumerateIndirectObjects().map(([, object]) => object);
+        if (objects.some(describesEncryption) || seemsEncrypted(objects)) throw new PdfError('encryption', LOST_END);
+      }
+      original.call(this);
     },
 );
 

@@ -52,7 +52,7 @@ function listedPlaces(sections: readonly Section[]): Map<number, Entry> {
 }
 
 /** Undefined where readers have to search the file as well. */
-function readPlaces(file: FileParser): Map<number, Entry> | undefined {
+export function readPlaces(file: FileParser): Map<number, Entry> | undefined {
   const { bytes } = file.bytes;
   const last = findLastSection(bytes);
   if (!last) return undefined;

@@ -45,6 +45,7 @@ export interface FileParser extends ObjectParser {
   maybeParseTrailerDict(): unknown;
   maybeParseTrailer(): unknown;
   skipJibberish(): void;
+  maybeRecoverRoot(): void;
 }
 
 export const objectParser = PDFObjectParser.prototype as unknown as ObjectParser;

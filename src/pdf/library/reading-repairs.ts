@@ -14,8 +14,10 @@ import {
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { breathe, isPauseDue } from '../pause.ts';
 import { decodeTextBytes } from '../text-bytes.ts';
+import './cut-off-streams.ts';
 import './deleted-objects.ts';
-import { noteCopies } from './listed-copies.ts';
+import { mendGenerations, noteGeneration } from './generations.ts';
+import { noteCopies, readPlaces } from './listed-copies.ts';
 import { hasOnlyTable } from './only-table.ts';
 import { mendPageTree } from './page-tree-repair.ts';
 import { type ByteStream, type FileParser, fileParser, type ObjectParser, objectParser } from './parser.ts';
@@ -188,9 +190,9 @@ patch(
     function (this: ObjectParser) {
       const value = readPlainRef(this) ?? original.call(this);
       const context: ReadContext = this.context;
-      if (value instanceof PDFRef && value.objectNumber > (context.highestMention ?? 0)) {
-        context.highestMention = value.objectNumber;
-      }
+      if (!(value instanceof PDFRef)) return value;
+      if (value.objectNumber > (context.highestMention ?? 0)) context.highestMention = value.objectNumber;
+      noteGeneration(context, value);
       return value;
     },
 );
@@ -206,6 +208,7 @@ patch(
       const takeListedCopies = noteCopies(this);
       const context: ReadContext = await original.call(this);
       takeListedCopies();
+      mendGenerations(context, () => readPlaces(this));
       await undoRowDifferences(context);
       const beyond = (context.highestMention ?? 0) - context.largestObjectNumber;
       if (beyond > 0 && beyond < OUT_OF_REACH) context.largestObjectNumber += Math.ceil(beyond);

@@ -8,11 +8,14 @@ import {
   PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib';
+import { zlibSync } from 'fflate';
 import { expect, test, vi } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { readPageContent } from '../content/page-content.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
+import { encryptWithPassword } from '../encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../encryption/protection-record.ts';
 import { embedAppFont } from '../fonts/app-font.ts';
 import { appendToPdf } from '../incremental-save.ts';
 import { patch, privateMember } from './patch.ts';
@@ -188,6 +191,27 @@ test('texts in UTF-8 are read as such', () => {
 
 test('a broken trailer that names an encryption is not passed over', async () => {
   await expect(loadPdf(damaged('/Size 5>>', '/Encrypt 9 0 R/ID [<90 \x01'))).rejects.toThrow('beschädigt');
+});
+
+test.each([
+  ['that says how', /(?<=\n)xref.*/s],
+  ['with its last objects', /(?<=\n)\d+ \d+ obj\s*<<[^>]*\/Filter\s*\/Standard.*/s],
+])('an encrypted file without the end %s is refused, not read as blank pages', async (_, end) => {
+  const doc = await createPdf();
+  doc.addPage().drawText('Befund', { font: await embedAppFont(doc) });
+  const protection = { userPassword: 'offen', ownerPassword: 'offen', permissions: DEFAULT_PERMISSIONS };
+  const locked = decodeLatin1(await encryptWithPassword(await savePdf(doc), protection));
+  const cut = locked.replace(end, '');
+  expect(cut.length).toBeLessThan(locked.length);
+  await expect(loadPdf(encodeLatin1(cut), 'offen')).rejects.toThrow('fehlt das Ende');
+});
+
+test('of a page whose packed text lacks its last bytes, all that is there is read', async () => {
+  const text = `${'0 0 10 10 re f\n'.repeat(40)}1 1 1 rg`;
+  const packed = decodeLatin1(zlibSync(encodeLatin1(text)).subarray(0, -6));
+  const file = SOUND.replace('/Length 14', `/Filter/FlateDecode/Length ${packed.length}`);
+  const doc = await loadPdf(encodeLatin1(file.replace('0 0 10 10 re f', () => packed)));
+  expect(decodeLatin1(readPageContent(doc, doc.getPage(0)))).toContain('0 0 10 10 re f\n'.repeat(40));
 });
 
 test('a reference to a missing object leads to no new one', async () => {

@@ -3,7 +3,7 @@
 import { type PDFDocumentProxy, PermissionFlag } from 'pdfjs-dist';
 import { plainFileName } from '../../formats/file-names.ts';
 import { DEFAULT_PERMISSIONS, type Protection } from '../../pdf/encryption/protection-record.ts';
-import { MissingPartError } from '../../pdf/pdf-error.ts';
+import { PdfError } from '../../pdf/pdf-error.ts';
 import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
 import { notify } from '../../ui/notify.ts';
 import { askPassword } from '../../ui/prompt-store.ts';
@@ -43,7 +43,7 @@ export interface OpenOptions {
 
 export function reportUnreadable(name: string, error: unknown): void {
   console.error(error);
-  const reason = error instanceof MissingPartError ? error.message : 'Die Datei ist beschädigt oder kein gültiges PDF.';
+  const reason = error instanceof PdfError ? error.message : 'Die Datei ist beschädigt oder kein gültiges PDF.';
   notify.error(`${name} konnte nicht geöffnet werden. ${reason}`);
 }
 
