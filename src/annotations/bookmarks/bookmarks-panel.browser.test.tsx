@@ -76,3 +76,16 @@ test('whoever types a title goes on typing when another tool is done with the do
   field()!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
   await expect.poll(titles).toEqual(['Pacht', 'Bürgschaft']);
 });
+
+test('whoever goes on to another field after naming a bookmark keeps the focus there', async () => {
+  const { host } = await showPanelOf(await blankPages());
+  const add = await until(() => host.querySelector<HTMLElement>('[aria-label="Lesezeichen hinzufügen"]'));
+  const page = host.appendChild(document.createElement('input'));
+  add.click();
+  const title = await until(() => host.querySelector<HTMLInputElement>('[role="tree"] input:focus'));
+  title.value = 'Akte 1';
+  page.focus();
+  await expect.poll(() => titlesIn(host)).toEqual(['Akte 1']);
+  await expect.poll(() => host.querySelector('[role="treeitem"][tabindex="0"] [title="Akte 1"]')).toBeTruthy();
+  expect(document.activeElement).toBe(page);
+});

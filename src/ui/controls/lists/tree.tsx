@@ -21,7 +21,7 @@ interface TreeProps<Node> {
   startsExpanded?: (node: Node, path: number[]) => boolean;
   /** Enter or the space bar on a row. Clicks belong to the controls in the row. */
   onActivate?: (node: Node, path: number[]) => void;
-  /** Whenever this is another path, the tree opens down to its row and gives that the focus. */
+  /** Whenever this is another path, the tree opens down to its row and gives that the focus, unless it is in use elsewhere. */
   reveal?: readonly number[];
   /** What stands beside the arrow, in a flex row. `group-hover/row:` and `group-focus-within/row:` follow the row. */
   children: (node: Node, path: number[], siblings: number) => ReactNode;
@@ -66,7 +66,13 @@ export function Tree<Node>(props: TreeProps<Node>) {
 
   const takeFocus = (element: HTMLElement | null) => {
     if (!element) return;
-    if (!element.contains(document.activeElement)) element.focus();
+    const focused = document.activeElement;
+    // An edit takes its time, and the person may be typing or reading elsewhere by then.
+    const isElsewhere =
+      focused &&
+      !element.closest('[role="tree"]')?.contains(focused) &&
+      !focused.matches('body, button, [role^="menu"]');
+    if (!isElsewhere && !element.contains(focused)) element.focus();
     setActive((now) => now && { key: now.key });
   };
 
