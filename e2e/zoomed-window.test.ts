@@ -106,3 +106,20 @@ test('at 200 % notices stand whole beside a tool, and those that last leave a di
   await page.keyboard.press('Escape');
   await notice.waitFor();
 });
+
+test('at 300 % a tool leaves the page to whoever points at it, and comes back under the pointer', async () => {
+  const { page, errors } = await openProgram({ viewport: { width: 427, height: 240 } });
+  await openFiles(page, await makePdf('Antrag.pdf'));
+  await press(page, 'Werkzeuge');
+  const tool = await openTool(page, 'Kommentieren');
+  const note = tool.getByText('Notiz', { exact: true });
+  await note.click();
+  await page.mouse.move(200, 115);
+  await expect.poll(() => isInSight(note)).toBe(false);
+  await page.mouse.click(200, 175);
+  await page.getByRole('dialog', { name: 'Notiz' }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.mouse.move(200, 225);
+  await expect.poll(() => isInSight(note)).toBe(true);
+  expect(errors).toEqual([]);
+});
