@@ -80,6 +80,21 @@ test('whoever is at work in what is already back keeps it in front while more co
   expect(await frontAfter(({ window }) => window.dispatchEvent(new Event('keydown')))).toBe('Antrag.pdf');
 });
 
+test('the document that was in front before is in front again', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  for (const name of ['Antrag.pdf', 'Brief.pdf', 'Vertrag.pdf'])
+    await a.addPage((await a.openDocumentBytes(name, await a.makeForm()))!);
+  a.documentStore.getState().activate(a.documentStore.getState().docs[1].id);
+  await a.saveSession();
+  a.kill();
+  const b = await startWindow(profile);
+  const { docs, active } = b.documentStore.getState();
+  b.kill();
+  expect(docs).toHaveLength(3);
+  expect(docs.find(({ id }) => id === active)?.name).toBe('Brief.pdf');
+});
+
 test('a document opened before the watching began is kept, listed, left to its window, and stays in front', async () => {
   const profile = crypto.randomUUID();
   const a = await openWindow(profile);

@@ -1,5 +1,6 @@
 /** At start: brings unsaved documents back, and from then on keeps what changes. */
 
+import { readStoredJson, writeStoredJson } from '../../../formats/stored-json.ts';
 import { notify } from '../../../ui/notify.ts';
 import { offerDownload } from '../../files/files.ts';
 import { fileOf } from '../../files/kept-file.ts';
@@ -103,14 +104,18 @@ function watchForWork(): () => boolean {
   return () => isAtWork;
 }
 
+/** Id of the document that was last in front in any window. */
+const FRONT_KEY = 'parvela.front';
+
 /** Gives those that are open again, in their order. */
 async function restoreEach(ids: readonly string[], held: readonly Promise<boolean>[]): Promise<string[]> {
   const restored: string[] = [];
   const isAtWork = watchForWork();
-  // Whoever has opened something meanwhile, or types into what is already back, goes on there.
+  const front = readStoredJson(FRONT_KEY);
+  // Whoever has opened something meanwhile, types into what is already back, or had it in front before, goes on there.
   const behind = () => {
     const { docs } = documentStore.getState();
-    return docs.some(({ id }) => isAtWork() || !ids.includes(id));
+    return docs.some(({ id }) => isAtWork() || id === front || !ids.includes(id));
   };
   for (const [index, id] of ids.entries()) {
     try {
@@ -203,8 +208,9 @@ function watchDocuments(): void {
   };
   // On a slow line somebody opens a file before this part of the program has arrived.
   follow(documentStore.getState().docs, []);
-  documentStore.subscribe(({ docs }, { docs: before }) => {
+  documentStore.subscribe(({ docs, active }, { docs: before, active: last }) => {
     follow(docs, before);
+    if (active !== last) writeStoredJson(FRONT_KEY, active ?? undefined);
     // Whoever opens a tool mostly changes something.
     for (const record of docs) {
       if (record.tool && !before.find(({ id }) => id === record.id)?.tool)
