@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { getDocument } from '../workspace/documents/document-store.ts';
 import { currentBytes, editDocument } from '../workspace/documents/edit-document.ts';
+import { lastingEdit } from '../workspace/documents/lasting-edit.ts';
 import { redoLast, undoLast } from './undo-commands.ts';
 import {
   A5,
@@ -34,4 +35,29 @@ test('what was drawn after a step of the document comes back after it, also when
     seen.push(await state());
   }
   expect(seen).toEqual([[2, 'Bitte prüfen'], [2], [1], [2], [2, 'Bitte prüfen']]);
+});
+
+test('undo takes back what was done before it was asked for, also when more is done until its turn', async () => {
+  const { id } = await openTestDocument(await makePages([A5]));
+  shown = await showDocument(getDocument(id)!);
+  let goOn = () => {};
+  const slow = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const addPage = lastingEdit('testPage', (documentId, width: number) =>
+    editDocument(documentId, 'Leere Seite', async (doc) => {
+      await slow;
+      doc.addPage([width, 500]);
+    }),
+  );
+  const done: Promise<unknown>[] = [addPage(id, 100)];
+  for (const next of [() => undoLast(id), () => addPage(id, 200), () => addPage(id, 300), () => undoLast(id)]) {
+    // As the next press or key comes: in a turn of its own.
+    await new Promise((resolve) => setTimeout(resolve));
+    done.push(next());
+  }
+  goOn();
+  await Promise.all(done);
+  const { proxy } = getDocument(id)!;
+  expect([proxy.numPages, (await proxy.getPage(2)).view[2]]).toEqual([2, 200]);
 });

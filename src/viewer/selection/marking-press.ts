@@ -2,16 +2,21 @@
 
 import { quadRect } from '../../pdf/geometry/quad.ts';
 import { growRect } from '../../pdf/geometry/rect.ts';
+import { hasWaitingChanges } from '../../workspace/documents/document-task.ts';
 import { isTextToCome } from '../page-view/freeze-frame.ts';
 import { CLICK_SLOP } from '../placing/placement-mode.ts';
 import { getViewer, type ViewerEntry } from '../registry.ts';
+import { stepsAskedFor } from '../undo-commands.ts';
 import { type SeenPlace, seenPlace } from './seen-place.ts';
 import { type PageQuads, selectionQuads } from './selection-quads.ts';
 
 export interface MarkingPress {
   event: PointerEvent;
   start: SeenPlace | undefined;
-  /** While an edit swaps the pages, the browser selects nothing that lasts. */
+  /**
+   * While an edit swaps the pages, the browser selects nothing that lasts. And while other steps wait for the document, the
+   * engine would mark before them.
+   */
   isEarly: boolean;
 }
 
@@ -22,11 +27,13 @@ const isTextMissing = ({ container }: ViewerEntry, { target }: Event) =>
 const FIELD = 'input, textarea, select, [contenteditable]';
 
 /** Null where there is nothing to mark. */
-export function beginPress(entry: ViewerEntry | undefined, event: PointerEvent): MarkingPress | null {
+export function beginPress(documentId: string, event: PointerEvent): MarkingPress | null {
+  const entry = getViewer(documentId);
   const { target, button, pointerType } = event;
   if (!entry?.container.contains(target as Node) || (target as Element).closest(FIELD)) return null;
   if (button !== 0 || pointerType === 'touch') return null;
-  return { event, start: seenPlace(entry, event), isEarly: isTextMissing(entry, event) };
+  const isBehind = !!stepsAskedFor(documentId) || hasWaitingChanges(documentId);
+  return { event, start: seenPlace(entry, event), isEarly: isTextMissing(entry, event) || isBehind };
 }
 
 export const isNear = (one: MouseEvent, other: MouseEvent) =>

@@ -8,6 +8,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { createStore } from '../../ui/create-store.ts';
 import { runInOrder } from '../../workspace/documents/waiting-commands.ts';
 import { type EditorManager, getViewer } from '../registry.ts';
+import { stepsAskedFor } from '../undo-commands.ts';
 import { dropLateSelection } from './late-selection.ts';
 import { beginPress, isNear, type MarkingPress, pressedText } from './marking-press.ts';
 import { type PageQuads, selectionQuads } from './selection-quads.ts';
@@ -64,9 +65,8 @@ export function useSelectionAction(documentId: string, action: SelectionAction |
     const begin = (event: PointerEvent) => {
       if (press) press.marksAfter = engineMarks;
       earlier = press;
-      const entry = getViewer(documentId);
-      const begun = beginPress(entry, event);
-      press = begun && { ...begun, marksBefore: engineMarks, editor: entry?.editor };
+      const begun = beginPress(documentId, event);
+      press = begun && { ...begun, marksBefore: engineMarks, editor: getViewer(documentId)?.editor };
     };
     const beginSelecting = (event: MouseEvent) => {
       // The browser would select text of another page, and the engine mark that.
@@ -78,6 +78,7 @@ export function useSelectionAction(documentId: string, action: SelectionAction |
 
     /** The tool may be put down before its text is marked: `run` is that of the tool which was in hand. */
     const mark = async (release: MouseEvent, own: Press, run: SelectionAction['run']) => {
+      const stepsBefore = stepsAskedFor(documentId);
       const isDrag = !isNear(release, own.event);
       const isThirdNext = !isDrag && isThirdClickNext(release);
       const isSelecting = isDrag || release.detail > 1;
@@ -91,10 +92,12 @@ export function useSelectionAction(documentId: string, action: SelectionAction |
       if (isEngines && isMarkedByEngine(own)) return;
       // At once: the next edit would carry it over to the new pages, and the next tool mark it, too.
       if (isSelecting && !isLeftToEngine && text === String(getSelection())) getSelection()?.removeAllRanges();
-      if (await isThirdNext) return;
+      // On a busy device the engine hears of the selection later still.
+      if ((await isThirdNext) || (isEngines && isMarkedByEngine(own))) return;
       const parts = (await pressed) || (press === own ? selectionQuads(documentId) : []);
       if (parts.length === 0 || (isLeftToEngine && parts.length < 2)) return;
       if (!isSelecting || isLeftToEngine) getSelection()?.removeAllRanges();
+      await stepsBefore;
       await run(parts);
     };
 

@@ -52,13 +52,16 @@ export async function keepWhileWriting(documentId: string, draft: ClosedDraft, e
   if (isWritten) {
     const record = getDocument(documentId);
     entry.version = record?.version;
-    entry.step = record?.undo.at(-1)?.at;
+    // What was drawn meanwhile has steps of its own behind it.
+    entry.step = record?.undo.findLast(({ input }) => !input)?.at;
   }
   if (entry.version === undefined) entries = entries.filter((other) => other !== entry);
 }
 
-export const isTextLeaving = (documentId: string) =>
-  entries.some((entry) => entry.documentId === documentId && entry.version === undefined);
+export const countTextsLeaving = (documentId: string) =>
+  entries.filter((entry) => entry.documentId === documentId && entry.version === undefined).length;
+
+export const isTextLeaving = (documentId: string) => countTextsLeaving(documentId) > 0;
 
 const isLacking = (entry: Entry, version: number) => entry.version === undefined || entry.version > version;
 

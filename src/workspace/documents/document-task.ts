@@ -65,15 +65,13 @@ function enqueue<Result>(id: string, step: () => Promise<Result>): Promise<Resul
 
 const changing = new Set<{ id: string }>();
 
-/** True while a task waits or runs that may change the document or write its file. */
-export function isBeingChanged(id: string): boolean {
-  return [...changing].some((task) => task.id === id);
-}
+/** Tasks that wait or run and may change the document or write its file. */
+export const countChanges = (id: string) => [...changing].filter((task) => task.id === id).length;
+
+export const isBeingChanged = (id: string) => countChanges(id) > 0;
 
 /** True when another such task waits behind the one that runs. */
-export function hasWaitingChanges(id: string): boolean {
-  return [...changing].filter((task) => task.id === id).length > 1;
-}
+export const hasWaitingChanges = (id: string) => countChanges(id) > 1;
 
 /** Gives nothing when the task failed, or the document was closed before it. The record is a snapshot of the task's start. */
 export function runDocumentTask<Result>(id: string, label: string, task: Task<Result>): Promise<Result | undefined> {

@@ -56,8 +56,17 @@ export async function installBytes(
   if (carryPendingInput(known, old, proxy, written)) {
     // Views don't show drawings that only lie in the store, so they go into the bytes at once.
     const drawn = await bytesWithInput({ bytes, proxy, password });
+    const steps = drawingSteps({ proxy, bytes }, currentInput(proxy));
     void proxy.loadingTask.destroy();
-    return installBytes(record, drawn, entered, change, typed);
+    /** It is no part of the change: undo takes it back by itself. */
+    const changeAndDraw = (current: OpenDocument) => {
+      const changed = change(current);
+      if (steps.length === 0) return changed;
+      const { undo, typed } = { ...current, ...changed };
+      const drawnSince = steps.map((step) => ({ ...step, typed }));
+      return { ...changed, undo: capUndoHistory(basedOn(drawn, [...undo, ...drawnSince])), redo: [] };
+    };
+    return installBytes(record, drawn, entered, changeAndDraw, typed);
   }
   documentStore.getState().patch(id, (current) => ({
     dirty: true,

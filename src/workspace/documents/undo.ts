@@ -57,21 +57,29 @@ async function step(
   return entry;
 }
 
-/** `undone` are states that the editors on the pages have taken back already, the next one last: redo leads there too. */
-export async function undoEdit(id: string, undone?: readonly UndoEntry[]): Promise<void> {
+/**
+ * From inside a document task. `undone` are states that the editors on the pages have taken back already, the next one
+ * last: redo leads there too.
+ */
+export async function undoStep(record: OpenDocument, undone?: readonly UndoEntry[]): Promise<void> {
+  const entry = await step(record, 'undo', 'redo', undone);
+  if (entry) notify.info(`Rückgängig: ${entry.label}`);
+}
+
+/** From inside a document task. */
+export async function redoStep(record: OpenDocument): Promise<void> {
+  const entry = await step(record, 'redo', 'undo');
+  if (entry) notify.info(`Wiederholt: ${entry.label}`);
+}
+
+export async function undoEdit(id: string): Promise<void> {
   await restoredWritten(id);
-  await runDocumentTask(id, 'Rückgängig', async (record) => {
-    const entry = await step(record, 'undo', 'redo', undone);
-    if (entry) notify.info(`Rückgängig: ${entry.label}`);
-  });
+  await runDocumentTask(id, 'Rückgängig', (record) => undoStep(record));
 }
 
 export async function redoEdit(id: string): Promise<void> {
   await restoredWritten(id);
-  await runDocumentTask(id, 'Wiederholen', async (record) => {
-    const entry = await step(record, 'redo', 'undo');
-    if (entry) notify.info(`Wiederholt: ${entry.label}`);
-  });
+  await runDocumentTask(id, 'Wiederholen', redoStep);
 }
 
 /**

@@ -2,6 +2,7 @@
 
 import { hexToRgb } from '../../../pdf/geometry/colors.ts';
 import type { PlacementMode, PlacePick } from '../../../viewer/placing/placement-mode.ts';
+import { doBehindSteps } from '../../../viewer/undo-commands.ts';
 import { lastingEdit } from '../../../workspace/documents/lasting-edit.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { paleColor } from '../../appearances/shapes.ts';
@@ -37,9 +38,12 @@ interface PlacedComment {
   pick: PlacePick;
 }
 
-const place = lastingEdit('placedComment', (documentId, { values, pick }: PlacedComment) =>
+const writePlaced = lastingEdit('placedComment', (documentId, { values, pick }: PlacedComment) =>
   values.tool === 'stamp' ? placeStamp(documentId, values.stamp, pick) : drawDragged(documentId, values, pick),
 );
+
+const place = (documentId: string, placed: PlacedComment) =>
+  doBehindSteps(documentId, () => writePlaced(documentId, placed));
 
 export function placeNote(documentId: string, { page, start }: PlacePick, contents: string) {
   const style = { color: NOTE_COLOR, contents, author: currentAuthor() };

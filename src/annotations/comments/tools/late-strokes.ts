@@ -9,6 +9,7 @@ import { nextFrame, pagesInPlace } from '../../../viewer/page-view/freeze-frame.
 import { wholeStrokes } from '../../../viewer/page-view/unfinished-drawing.ts';
 import { getViewer, type ViewerEntry } from '../../../viewer/registry.ts';
 import { contentCorner, pageAt } from '../../../viewer/selection/page-hit.ts';
+import { stepsAskedFor } from '../../../viewer/undo-commands.ts';
 import { readViewState } from '../../../viewer/view-store.ts';
 import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
 import { takeUpDrawing } from '../../../workspace/documents/edit-document.ts';
@@ -58,7 +59,6 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
   const entry = getViewer(documentId);
   if (!entry) return;
   const { container } = entry;
-  const late: Stroke[] = [];
   let stroke: Stroke | null = null;
   let isDrawing = false;
 
@@ -98,23 +98,20 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
     isDrawing = false;
   };
 
-  const drawOnceReady = async () => {
+  const drawOnceReady = async (own: Stroke) => {
     let latest = performance.now() + LONGEST_WAIT;
-    while (late.length > 0 && !signal.aborted && performance.now() < latest) {
+    while (!signal.aborted && performance.now() < latest) {
       // The settings of the pen come one turn after the pen.
       await nextFrame();
       if (isBeingChanged(documentId) || stroke) latest = performance.now() + LONGEST_WAIT;
       // The engine knows one pen only.
-      else if (!stroke && draw(late[0])) late.shift()!.preview.remove();
+      else if (draw(own)) return own.preview.remove();
     }
-    if (late.length === 0) return;
     await pagesInPlace(container);
-    for (const { samples, look, preview } of late.splice(0)) {
-      const drawing = strokeDrawing(entry, samples, look);
-      // The document has it in its queue, in which saving waits.
-      if (drawing) void takeUpDrawing(documentId, drawing);
-      preview.remove();
-    }
+    const drawing = strokeDrawing(entry, own.samples, own.look);
+    // The document has it in its queue, in which saving waits.
+    if (drawing) void takeUpDrawing(documentId, drawing);
+    own.preview.remove();
   };
 
   const onDown = (event: PointerEvent) => {
@@ -130,7 +127,8 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
     if (!event.isPrimary && target.closest(EARLIER)) event.stopPropagation();
     if (stroke || !event.isPrimary) return;
     if (!pageAt(container, clientX, clientY, '.page') || target.closest('button')) return;
-    const layer = layerAt(clientX, clientY) ?? undefined;
+    // Undo that waits for an edit would take this one back.
+    const layer = stepsAskedFor(documentId) ? undefined : (layerAt(clientX, clientY) ?? undefined);
     const beneath = layer && target !== layer ? target.closest<HTMLElement>(EARLIER) : undefined;
     // What is selected shows its frame, and is there to be moved.
     if (beneath === null || beneath?.matches('.selectedEditor')) return;
@@ -158,8 +156,7 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
       ended.preview.remove();
       return select(ended.beneath, event, ended.pointer);
     }
-    late.push(ended);
-    if (late.length === 1) void runInOrder(documentId, drawOnceReady);
+    void runInOrder(documentId, () => drawOnceReady(ended));
   };
   /** Otherwise the browser would select text, or scroll by finger. */
   const keepStill = (event: Event) => {

@@ -5,6 +5,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { type PlacePick, placementModeStore, setPlacementMode } from '../../../viewer/placing/placement-mode.ts';
 import { useSelectionAction } from '../../../viewer/selection/selection-action.ts';
 import type { PageQuads } from '../../../viewer/selection/selection-quads.ts';
+import { doBehindSteps } from '../../../viewer/undo-commands.ts';
 import { type MarkLook, markPlaces, markSelection } from './mark-commands.ts';
 
 export type MarkingMode = 'text' | 'area';
@@ -12,7 +13,8 @@ export type MarkingMode = 'text' | 'area';
 /** Every mark gets the `look` of its moment. `onAreaEnd` is called when Escape or another tool ends the dragging. */
 export function useMarking(documentId: string, mode: MarkingMode, look: MarkLook, onAreaEnd: () => void): void {
   const markArea = useEffectEvent(({ page, rect, click }: PlacePick) => {
-    if (!click) void markPlaces(documentId, 'Bereich markieren', [{ page, rect }], look);
+    const mark = () => markPlaces(documentId, 'Bereich markieren', [{ page, rect }], look);
+    if (!click) void doBehindSteps(documentId, mark);
   });
   const endArea = useEffectEvent(onAreaEnd);
 
