@@ -5,6 +5,7 @@ import {
   PDFDict,
   type PDFDocument,
   PDFInvalidObject,
+  PDFName,
   type PDFObject,
   PDFRef,
   PDFStream,
@@ -58,7 +59,18 @@ export function reachableRefs(doc: PDFDocument): Set<PDFRef> {
   return [...walkFromTrailer(doc)].at(-1)!;
 }
 
-/** The same without stopping the window. Nobody may change the document meanwhile. */
+/** What would be left of it without one entry of the catalog. */
+export function refsReachedWithout(doc: PDFDocument, key: string): Set<PDFRef> {
+  const name = PDFName.of(key);
+  const entry = doc.catalog.get(name);
+  if (!entry) return reachableRefs(doc);
+  doc.catalog.delete(name);
+  const reached = reachableRefs(doc);
+  doc.catalog.set(name, entry);
+  return reached;
+}
+
+/** The same as `reachableRefs` without stopping the window. Nobody may change the document meanwhile. */
 export async function findReachableRefs(doc: PDFDocument): Promise<Set<PDFRef>> {
   let reached = new Set<PDFRef>();
   for (reached of walkFromTrailer(doc)) await breathe();

@@ -42,6 +42,30 @@ test('nothing of a deleted page stays: no content, value, tag, bookmark or link 
   expect(lost).toEqual({ links: 1, bookmarks: 1 });
 });
 
+test('names of what only a deleted page had leave with it: destinations, articles and layers', async () => {
+  const doc = await linkedPages();
+  const { catalog, context } = doc;
+  const [first, second] = doc.getPages();
+  const add = (entries: object) => context.register(context.obj({ ...entries }));
+  const text = (name: string, page: number) => PDFString.of(`${name}-${page}`);
+  const layers = [1, 2].map((page) => add({ Type: 'OCG', Name: text('EBENE', page) }));
+  const Order = [layers[0], [PDFString.of('GRUPPE-2'), layers[1]]];
+  catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: layers, D: { Order, ON: layers } }));
+  const threads = [first, second].map((page, index) => {
+    const note = add({ Subtype: 'Square', Rect: [0, 0, 9, 9], OC: layers[index] });
+    page.node.addAnnot(note);
+    return add({ F: add({ P: page.ref }), I: { Title: text('ARTIKEL', index + 1) } });
+  });
+  catalog.set(PDFName.of('Threads'), context.obj(threads));
+  catalog.set(PDFName.of('Dests'), context.obj({ 'ALT-1': [first.ref, 'Fit'], 'ALT-2': [second.ref, 'Fit'] }));
+  const Names = [text('ZIEL', 1), [first.ref, 'Fit'], text('ZIEL', 2), { D: [second.ref, 'Fit'] }];
+  catalog.set(PDFName.of('Names'), context.obj({ Dests: { Names } }));
+  const { doc: changed } = await changeSoundly(await savePdf(doc), (doc) => deletePages(doc, [1]), { pages: 'all' });
+  const everything = changed.context.enumerateIndirectObjects().join();
+  const names = everything.match(/(ALT|ARTIKEL|EBENE|GRUPPE|ZIEL)-\d/g);
+  expect([...new Set(names)].sort()).toEqual(['ALT-1', 'ARTIKEL-1', 'EBENE-1', 'ZIEL-1']);
+});
+
 test('nothing of a replaced page stays, and its bookmark leads to the new one', async () => {
   const other = await savePdf(await numberedPages(8));
   const { bytes, doc } = await changeSoundly(await original(), (doc) => replacePage(doc, 1, other, 7), {

@@ -15,6 +15,7 @@ import { copyTagsInto } from './copy-tags.ts';
 import { loadPageSource } from './insert-pages.ts';
 import { dropBookmarksOfPages } from './page-bookmarks.ts';
 import { dropWidgets, takeBackNames } from './page-fields.ts';
+import { dropArticlesWithoutPage, dropDestinationsOfPages, dropUnusedLayers, layersInUse } from './page-names.ts';
 import { setPageList } from './page-order.ts';
 import { dropTagsOfPages } from './page-tags.ts';
 import { keepLinks } from './replaced-links.ts';
@@ -39,6 +40,7 @@ function drawingsOf(doc: PDFDocument, leaving: readonly PDFPage[], staying: read
 /** Makes `next` the document's pages; what only the `leaving` ones held goes with them. */
 function exchangePages(doc: PDFDocument, leaving: readonly PDFPage[], next: readonly PDFPage[]): void {
   const drawings = drawingsOf(doc, leaving, next);
+  const layers = layersInUse(doc);
   const staying = new Set(next.flatMap(annotationsOf));
   const annotations = leaving.flatMap(annotationsOf).filter((annotation) => !staying.has(annotation));
   const fields = dropWidgets(doc, annotations);
@@ -47,11 +49,13 @@ function exchangePages(doc: PDFDocument, leaving: readonly PDFPage[], next: read
   if (fields.length > 0) for (const drawing of formDrawings?.values() ?? []) drawings.add(drawing);
   const tags = dropTagsOfPages(doc, new Set([...leaving.map(({ ref }) => ref), ...annotations]));
   setPageList(doc, next);
-  // Emptied rather than deleted: named destinations, threads and replies may still refer to them.
+  // Emptied rather than deleted: articles and replies may still refer to them.
   for (const entry of [...leaving.map(({ ref }) => ref), ...annotations, ...fields, ...tags]) {
     if (entry instanceof PDFRef) doc.context.assign(entry, PDFNull);
   }
   if (drawings.size > 0) dropUnusedResources(doc, drawings);
+  dropArticlesWithoutPage(doc);
+  dropUnusedLayers(doc, layers);
 }
 
 /** What led from the pages that stay to those that are gone. */
@@ -83,6 +87,7 @@ export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): L
     if (kept.length < annotations.length) page.node.set(PDFName.Annots, doc.context.obj(kept));
     lost.links += annotations.length - kept.length;
   }
+  dropDestinationsOfPages(doc, leavingRefs, resolveDestination);
   exchangePages(doc, leaving, staying);
   takeBackNames(doc);
   return lost;

@@ -20,6 +20,7 @@ import { drawnText, writtenText } from '../../pdf/annotations/drawn-text.ts';
 import { flattenNameTree, resolveDict, resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { removeDestinationNames } from '../../pdf/outline/destination-names.ts';
 import { destinationResolver } from '../../pdf/outline/destinations.ts';
 import { breathe, type PageStep } from '../../pdf/pause.ts';
 import { pdfText, readableText } from '../../pdf/pdf-strings.ts';
@@ -241,11 +242,7 @@ function dropDestinationNames(doc: PDFDocument, names: ReadonlySet<string>): voi
       else deleteEntries(dict, key);
     }
   });
-  const older = dictAt(doc.catalog, 'Dests');
-  for (const name of older?.keys() ?? []) if (names.has(name.decodeText())) older?.delete(name);
-  const kept = flattenNameTree(doc, 'Dests').filter(({ key }) => !names.has(key.decodeText()));
-  const tree = doc.context.obj({ Names: kept.flatMap(({ key, value }) => [key, value]) });
-  dictAt(doc.catalog, 'Names')?.set(pdfName('Dests'), doc.context.register(tree));
+  removeDestinationNames(doc, names);
 }
 
 /**

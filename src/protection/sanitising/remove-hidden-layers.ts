@@ -5,8 +5,8 @@ import { readPageContent, writePageContent } from '../../pdf/content/page-conten
 import { dropUnusedResources, resourceChain } from '../../pdf/content/unused-resources.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { flattenNumberTree } from '../../pdf/object-readers.ts';
-import { deleteEntries, dictAt, dictsAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { reachableRefs } from '../../pdf/prune.ts';
+import { deleteEntries, dictAt, dictsAt, entryAt, hasName, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { reachableRefs, refsReachedWithout } from '../../pdf/prune.ts';
 import { replaceStreamContent, rewriteForms, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { cutHiddenContent } from './cut-hidden-content.ts';
 import { allAnnots, eraseAnnotations } from './erase-annotations.ts';
@@ -15,11 +15,7 @@ import { hiddenGroups, isHiddenBy } from './hidden-groups.ts';
 
 /** The objects that would be in the file without one entry of the catalog. */
 function reachedWithout(doc: PDFDocument, key: string): Set<PDFObject | undefined> {
-  const entry = doc.catalog.get(pdfName(key));
-  deleteEntries(doc.catalog, key);
-  const reached = new Set(Array.from(reachableRefs(doc), (ref) => doc.context.lookup(ref)));
-  if (entry) doc.catalog.set(pdfName(key), entry);
-  return reached;
+  return new Set(Array.from(refsReachedWithout(doc, key), (ref) => doc.context.lookup(ref)));
 }
 
 /** The tags of cut content may repeat it as replacement text or description. */
