@@ -9,6 +9,7 @@ import { blackenedTextWarning } from './blackened-text.ts';
 import { croppedWarning } from './cropped-text.ts';
 import { cutPicturesWarning } from './cut-pictures.ts';
 import { allAnnots } from './erase-annotations.ts';
+import { hasHiddenEntries } from './hidden-fields.ts';
 
 /** What they say stands on the page itself, or is no comment. */
 const IN_SIGHT = ['FreeText', 'Stamp', 'Link', 'Widget', 'Redact', 'Popup', 'FileAttachment'];
@@ -28,6 +29,11 @@ const STAYING: readonly { isIn: (doc: PDFDocument) => boolean; warning: string }
     isIn: hasComments,
     warning:
       'Die Kommentare des Dokuments bleiben lesbar, mit den Namen derer, die sie geschrieben haben. „Dokument bereinigen“ entfernt sie mit dem Häkchen bei „Kommentare“.',
+  },
+  {
+    isIn: hasHiddenEntries,
+    warning:
+      'In ausgeblendeten Formularfeldern stehen Einträge, die sich auslesen lassen. „Abflachen“ im Werkzeug „Formular erstellen“ entfernt sie, danach lässt sich nichts mehr ausfüllen.',
   },
 ];
 
