@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PlacedLine } from './placed-lines.ts';
-import { areUneven, areWrittenApart } from './side-by-side.ts';
+import { areColumns, areUneven, areWrittenApart } from './side-by-side.ts';
 import type { TextLine } from './text-lines.ts';
 
 const placed = (baseline: number, ...texts: [text: string, left: number][]): PlacedLine[] =>
@@ -39,4 +39,31 @@ test('prices that text recognition reads after all names of their table are no c
   expect(areWrittenApart(names, [...column(390, 'EP', '31,00 €', '150,00 €', '46,00 €'), ...prices()])).toBe(false);
   // With names of their own, they are another table.
   expect(areWrittenApart(names, [...column(390, 'Raum', 'Bad', 'Küche', 'Flur', 'Keller'), ...prices()])).toBe(true);
+});
+
+test('the names and entries of a form stay in their rows, also without lines around them', () => {
+  const rows = [
+    ['Name des Mieters:', 'Miriam Vogt aus Bremen'],
+    ['Lage der Wohnung:', 'Zweiter Stock links'],
+    ['Art des Schadens:', 'Wasser unter der Spüle'],
+    ['Tag der Entdeckung:', 'Montag, 9. März 2026'],
+  ];
+  const column = (side: 0 | 1, place: (row: number) => number) =>
+    rows.map((row, index): PlacedLine => {
+      const [cell] = placed(700 - 20 * index, [row[side], 50 + 200 * side]);
+      return { ...cell, line: { ...cell.line, items: [place(index)] } };
+    });
+  expect(
+    areColumns(
+      column(0, (row) => 2 * row),
+      column(1, (row) => 2 * row + 1),
+    ),
+  ).toBe(false);
+  // Written one after the other, they are two texts.
+  expect(
+    areColumns(
+      column(0, (row) => row),
+      column(1, (row) => rows.length + row),
+    ),
+  ).toBe(true);
 });

@@ -9,7 +9,7 @@ import { inRows, LONE_MARKER, type PlacedLine } from './placed-lines.ts';
  */
 export function areColumns(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
   const isText = (side: readonly PlacedLine[]) => strips(side).every((strip) => wordsPerRow(strip) >= 2);
-  if (isText(left) && isText(right) && !endRows(left, right)) return true;
+  if (isText(left) && isText(right) && !endRows(left, right) && !areEntries(left, right)) return true;
   const [text, box] = wordsPerRow(left) > wordsPerRow(right) ? [left, right] : [right, left];
   if (text.length < 5 || wordsPerRow(text) < 5) return false;
   return !standsOnLines(box, text) || beginsBesideSentences(box, text);
@@ -37,6 +37,21 @@ function endRows(left: readonly PlacedLine[], right: readonly PlacedLine[]): boo
     strips(cells.flat()).some((strip) => wordsPerRow(strip) < 2) &&
     cells.every(goesOn)
   );
+}
+
+const LEAST_SHARE_NAMED = 0.8;
+
+/** Whether the texts on the right are the entries of a form, each written directly after its name and a colon. */
+function areEntries(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
+  const names = left.filter(({ line }) => /:\s*$/.test(line.text));
+  const rows = inRows(right);
+  const named = rows.filter(([{ line, baseline }]) =>
+    names.some((name) => {
+      const step = line.items[0] - name.line.items[name.line.items.length - 1];
+      return Math.abs(name.baseline - baseline) < OFF_LINE && step > 0 && step <= NEXT_ITEMS;
+    }),
+  );
+  return named.length >= FEWEST_WRITTEN_ROWS && named.length >= LEAST_SHARE_NAMED * rows.length;
 }
 
 /** In points. */
