@@ -155,10 +155,6 @@ const LEAST_LENGTH = 3;
 const beginsWithin = (one: Piece, other: Piece) =>
   one.goesOn === 'no' && other.goesOn === 'yes' && !areCentred(one, other);
 
-/** Numbers stay on the first line of the text that they belong to. */
-const isParted = ({ text }: Piece, { words }: Piece) =>
-  text[1]?.goesOn === 'yes' && /^\P{N}*\p{L}{3}\P{N}*$/u.test(textOf(words));
-
 const MOSTLY = 2 / 3;
 
 /** Whether a text of so many rows runs on in a column. In a list of words, lines begin like that wherever the last one ended. */
@@ -189,8 +185,6 @@ function compare(left: readonly Piece[], right: readonly Piece[]) {
       .length,
     /** Not counting the first. */
     even: goOn.filter((count, index) => count === 0 && begin[index] > 0).length - 1,
-    /** Reading across puts a name into a sentence that goes on below it. */
-    parted: hasSentence(left, 2) ? pairs.filter(([one, other]) => isParted(one, other)).length : 0,
     /** Texts with lines of their own, which don't stand on those beside them. */
     off: steps.filter(isOff).length,
   };
@@ -228,12 +222,11 @@ function ordersOf(pieces: readonly Piece[], gaps: readonly Span[]): Order[] {
   const areAddressed = strips.some((strip, index) => hasAddress(strip, strips[index - 1] ?? []));
   return gaps.map((_, index) => {
     const [left, right] = [strips[index], strips[index + 1]];
-    const { pairs, mixed, uneven, even, parted, off } = compare(left, right);
+    const { pairs, mixed, uneven, even, off } = compare(left, right);
     if (uneven > 0 && off >= Math.max(FEWEST_ROWS, even, pairs / 2)) return 'columns';
     // Two columns may happen to begin one paragraph on the same height.
     if (mixed > 0) return even - uneven >= FEWEST_ROWS ? 'cells' : 'columns';
     if (uneven >= FEWEST_ROWS && uneven > even) return 'columns';
-    if (parted >= FEWEST_ROWS && 2 * parted > pairs) return 'cells';
     const isAddress = hasAddress(left, strips[index - 1] ?? []) || hasAddress(right, left);
     return areAddressed && (isAddress || areBlocks(left, right)) ? 'columns' : undefined;
   });
