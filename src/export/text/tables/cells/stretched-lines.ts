@@ -60,6 +60,17 @@ function isOpen(line: readonly FlowWord[], all: readonly FlowWord[], size: numbe
   return isWhole && OPEN_END.test(line.map(({ text }) => text).join(' ')) && /^\p{Ll}+$/u.test(line.at(-1)!.text);
 }
 
+/** A line with the words behind it that a mere blank parts from it: kerning makes that before an "A" narrower. */
+function withNearWords(line: readonly FlowWord[], { words, size }: FlowPiece): readonly FlowWord[] {
+  const isWord = ({ text }: FlowWord) => /^\p{L}{2}/u.test(text);
+  const start = words.indexOf(line[line.length - 1]) + 1;
+  const end = words.findIndex(
+    (word, index) =>
+      index >= start && !(isWord(word) && isWord(words[index - 1]) && blankBefore(words, index) < SMALLEST_GAP * size),
+  );
+  return start > 0 ? [...line, ...words.slice(start, end < 0 ? undefined : end)] : line;
+}
+
 /** The pieces with the words of a line as one text. */
 function withLine(pieces: FlowPiece[], line: readonly FlowWord[]): FlowPiece[] {
   const whole = {
@@ -77,12 +88,13 @@ function joinPieces(pieces: readonly FlowPiece[], below: FlowRow, isOfNumbers: b
   const [piece, ...rest] = pieces;
   if (!piece) return [];
   const all = pieces.flatMap(({ words }) => words);
-  const line = wordsOfLine(all, piece.size);
+  const even = wordsOfLine(all, piece.size);
   const next = below.pieces.filter(({ left }) => Math.abs(left - piece.left) < 1);
   const goesOn = next.some(({ text }) => isOfNumbers || /^\p{Ll}/u.test(text));
   const isLine =
-    (goesOn && isStretched(line, piece.size, isOfNumbers)) || (next.length > 0 && isOpen(line, all, piece.size));
+    (goesOn && isStretched(even, piece.size, isOfNumbers)) || (next.length > 0 && isOpen(even, all, piece.size));
   if (!isLine) return [piece, ...joinPieces(rest, below, isOfNumbers)];
+  const line = withNearWords(even, pieces.find(({ words }) => words.includes(even[even.length - 1])) ?? piece);
   const text = line.map((word) => word.text).join(' ');
   const behind = pieces.flatMap((other) => {
     const words = other.words.filter((word) => !line.includes(word));

@@ -79,3 +79,18 @@ test('a table of texts is found where some of them begin with a small letter, an
     ],
   ]);
 });
+
+test('a row with an empty cell stays a row below one whose texts are as wide as their columns', () => {
+  const rows = [
+    ['Tag', 'vormittags', 'nachmittags'],
+    ['Montag', '8–12 Uhr', '14–18 Uhr'],
+    ['Dienstag', '8–12 Uhr', 'geschlossen'],
+    ['Mittwoch', '8–13 Uhr', ''],
+    ['Freitag', '8–12 Uhr', 'nach Vereinbarung'],
+  ];
+  const items = rows.flatMap((texts, row) =>
+    texts.flatMap((text, column) => (text ? lineOf(700 - 15 * row, [text, [50, 110, 180][column]]) : [])),
+  );
+  const parts = flowPageOf({ items, rulings: RULINGS, boldFonts: new Set() }).flat();
+  expect(parts.map((part) => 'kind' in part && part.rows)).toEqual([rows]);
+});

@@ -3,7 +3,16 @@
 import { isNumeric } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import { type Column, isAligned } from '../table-columns.ts';
-import { beginsAnew, hadNoRoom, type TableLine, textsByColumn, WIDEST_PITCH } from './table-rows.ts';
+import {
+  areNumberedAlike,
+  beginsAnew,
+  hadNoRoom,
+  OPEN_END,
+  ROUNDING,
+  type TableLine,
+  textsByColumn,
+  WIDEST_PITCH,
+} from './table-rows.ts';
 
 const FEWEST_ROWS = 3;
 /** In how many columns texts take several lines; in a table of numbers it is only the first. */
@@ -13,6 +22,8 @@ const LEAST_WRAPPED_SHARE = 0.8;
 
 /** In distances of the lines of one text. */
 const ROOM_BETWEEN_ROWS = 1.3;
+/** In text sizes: the lines of one text are mostly nearer. */
+const PITCH_OF_ROWS = 1.35;
 
 /** Which lines can begin a row: where all behind some room fill all columns, only these. */
 function rowBeginnings(
@@ -26,6 +37,22 @@ function rowBeginnings(
   const begins = texts.filter((_, index) => areApart[index]);
   const areRows = begins.length >= FEWEST_ROWS && begins.every(({ size }) => size === columns.length);
   return areRows ? areApart : lines.map(() => true);
+}
+
+/**
+ * Whether a line is a row with an empty cell, as "Mittwoch" and "8–13 Uhr" below "Dienstag", "8–12 Uhr" and "geschlossen":
+ * its texts would have had no room above either, because the column is only as wide as they are.
+ */
+function isRowWithGap(
+  cells: ReadonlyMap<number, Atom>,
+  above: ReadonlyMap<number, Atom>,
+  areAsFarAsRows: boolean,
+): boolean {
+  const beginsCell = ([column, { text }]: [number, Atom]) =>
+    /^[\p{Lu}\d]/u.test(text) && !OPEN_END.test(above.get(column)?.text ?? '');
+  const isLikeAbove = ([column, { text }]: [number, Atom]) => areNumberedAlike(above.get(column)?.text ?? '', text);
+  const texts = [...cells];
+  return cells.has(0) && cells.size > 1 && texts.every(beginsCell) && (areAsFarAsRows || texts.some(isLikeAbove));
 }
 
 /** The lines by row, where one column has a single line in each of them. `undefined` for all other tables. */
@@ -49,8 +76,23 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
       !cells.has(columns.length - 1) &&
       cells.has(0) &&
       !texts[index - 1].has(0));
+  const stepTo = (index: number) => lines[index - 1].baseline - lines[index].baseline;
+  const isWhole = (cells: ReadonlyMap<number, Atom>) => cells.size === columns.length;
+  const betweenRows = Math.min(
+    ...texts.flatMap((cells, index) => (index > 0 && isWhole(cells) && isWhole(texts[index - 1]) ? stepTo(index) : [])),
+  );
+  const isOwn = (cells: ReadonlyMap<number, Atom>, index: number) =>
+    index > 0 &&
+    isRowWithGap(
+      cells,
+      texts[index - 1],
+      stepTo(index) > Math.max(betweenRows - ROUNDING, PITCH_OF_ROWS * lines[index].size),
+    );
   const isFull = texts.map(
-    (cells, index) => isFilled(cells, index) && canBegin[index] && countWithinSentence(index) < FEWEST_TEXT_COLUMNS,
+    (cells, index) =>
+      (isFilled(cells, index) || isOwn(cells, index)) &&
+      canBegin[index] &&
+      countWithinSentence(index) < FEWEST_TEXT_COLUMNS,
   );
   // The names of the columns can end on one line, so that the longer ones begin above it.
   const first = isFull.indexOf(true);
