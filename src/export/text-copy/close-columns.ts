@@ -19,6 +19,8 @@ const NARROWEST = 0.5;
 const LEAST_WHOLE = 0.9;
 /** Between two letters of a text, in text sizes. */
 const [WIDEST_KERN, WIDEST_SEAM] = [0.3, 0.1];
+/** Between a word and a sign, in text sizes. */
+const WIDEST_BLANK = 0.4;
 /** In points. */
 const SAME_PLACE = 0.3;
 
@@ -93,11 +95,17 @@ interface PlacedText {
   y: number;
 }
 
-/** Whether a letter follows the one before it in the same word or between two words. */
+/**
+ * Whether a letter follows the one before it in the same word or between two words. Typesetters take single signs, as in
+ * "77 × 65 cm" and "24,90 €", from another font and have to begin anew for them.
+ */
 function goesOn(text: PlacedText, run: TextRun): boolean {
   const gap = run.origin[0] - text.end;
   const size = run.userSize;
-  return gap > -WIDEST_KERN * size && gap < WIDEST_SEAM * size && Math.abs(run.origin[1] - text.y) < SAME_PLACE;
+  const last = text.runs[text.runs.length - 1];
+  const isSign = last.font !== run.font && Math.min(last.glyphs, run.glyphs) === 1;
+  const widest = (isSign ? WIDEST_BLANK : WIDEST_SEAM) * size;
+  return gap > -WIDEST_KERN * size && gap < widest && Math.abs(run.origin[1] - text.y) < SAME_PLACE;
 }
 
 interface DrawnTexts {

@@ -130,3 +130,17 @@ test('the bullets of a list and dots that lead to a number make no columns in Wo
   expect(xml).not.toContain('<w:tc>');
   expect(xml.replace(/<[^>]*>/g, '')).toContain('Abschnitt 1 . .');
 });
+
+test('signs from another font stay in the size and the price that a typesetter begins anew for them', async () => {
+  const row = (name: string, size: string, price: string, y: number) =>
+    `BT /F 12 Tf 60 ${y} Td (${name}) Tj 80 0 Td (${size}) Tj /B 12 Tf 16.7 0 Td <d7> Tj /F 12 Tf 10.1 0 Td (65) Tj \
+/B 12 Tf 16.7 0 Td <d7> Tj /F 12 Tf 10.1 0 Td (25 cm) Tj 60 0 Td (${price}) Tj /B 12 Tf 33.4 0 Td <80> Tj ET\n`;
+  const rows = [row('Kiste', '77', '24,90', 730), row('Truhe', '90', '38,50', 715), row('Hocker', '40', '59,00', 700)];
+  const bytes = await pdfOf([{ content: rows.join('') }]);
+  const { blob } = await exportPages({ bytes, baseName: 'Preise', pageNumbers: [1] }, 'html');
+  expect(cellsOf(new TextDecoder().decode(await bytesOf(blob)))).toEqual([
+    ['Kiste', '77 × 65 × 25 cm', '24,90 €'],
+    ['Truhe', '90 × 65 × 25 cm', '38,50 €'],
+    ['Hocker', '40 × 65 × 25 cm', '59,00 €'],
+  ]);
+});
