@@ -8,7 +8,9 @@ import { crossesVerticalRuling, type TextLine } from './text-lines.ts';
 
 const LONGEST_MARKER = 5;
 
-const isMarkerText = ({ text }: TextLine) => text.length <= LONGEST_MARKER && LIST_MARKER_PATTERN.test(`${text} `);
+/** Not "□ Mo", which is a choice of its own in "□ Mo □ Di". */
+const isMarkerText = ({ text }: TextLine) =>
+  text.length <= LONGEST_MARKER && LIST_MARKER_PATTERN.exec(`${text} `)?.[0].trim() === text.trim();
 
 /** Such as "1.2" or "10.2.13". */
 const isClauseText = ({ text }: TextLine) => text.length < 9 && !/\s/.test(text) && CLAUSE_NUMBER.test(text);
@@ -44,7 +46,9 @@ export function withMarkersInLine(lines: readonly TextLine[], barriers?: Barrier
   const joined = new Set<TextLine>();
   const whole = lines.map((line): TextLine => {
     const [left, baseline] = line.origin;
+    // What begins a line itself would stand in two of them.
     const marker =
+      !markers.includes(line) &&
       (line.startsItem || line.size < largestNote) &&
       markers.find(
         (one) =>
