@@ -591,3 +591,8 @@ test('the years of a CV stand before their station, also where they are centred 
   expect(text.join('\n').replace(/\s+/g, ' ')).toMatch(/^p seit 04\/2021 Einkauf .* Verhandlung .* Leitung/);
   expect(text.filter((line) => /^p (?:09\/2017|08\/2014)/.test(line))).toHaveLength(2);
 });
+
+test('choices beside each other are no item of a list, and the next line of the form is no part of them', async () => {
+  const form = page(row(700, '☐ Mo ☐ Di ☐ Mi ☐ Do ☐ Fr'), row(688, 'Beginn: __.__.____'), row(660, FULL));
+  expect(await shown(form)).toEqual(['p ☐ Mo ☐ Di ☐ Mi ☐ Do ☐ Fr', 'p Beginn: __.__.____', `p ${FULL}`]);
+});

@@ -217,6 +217,9 @@ const RAISED = /[¹²³\u2070-\u2079]/;
 /** "Name ________": lines of a form reach to one edge like text, but only a sentence goes on behind its gap. */
 const TO_FILL_IN = /[_.…]{4,}\s*$/;
 
+/** "☐ Mo ☐ Di ☐ Mi": choices beside each other, which are no item of a list either. */
+const CHOICES = /[□☐☑☒][^□☐☑☒]*\p{L}[^□☐☑☒]*[□☐☑☒]/u;
+
 /** Lines that may belong to one paragraph by their size, weight and distance. */
 function goesOn(
   block: readonly Line[],
@@ -274,7 +277,7 @@ function goesOn(
     !isBehindList &&
     !isOutside &&
     !startsParagraph(block, next, edge, setting) &&
-    !(TO_FILL_IN.test(last.text) && !/^\p{Ll}/u.test(next.text)) &&
+    !((TO_FILL_IN.test(last.text) || CHOICES.test(last.text)) && !/^\p{Ll}/u.test(next.text)) &&
     !isNextClause(block[0].text, next.text) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && (!SENTENCE_END.test(last.text) || isInPlainText))) &&
     !(PERIOD_START.test(next.text) && PERIOD_START.test(block[0].text)) &&
@@ -588,7 +591,7 @@ function describe(
   if (level) return { kind: 'heading', level, text: text.replace(/[^\S\n]/g, ' ') };
   const isAside = /^[–—-]\s.*\s[–—-](?:\n|$)/.test(text);
   const isItem = BULLET.test(text) || (LIST_ITEM_START.test(text) && !DATE_START.test(text) && !isAside);
-  if (!isItem) return { kind: 'paragraph', text };
+  if (!isItem || CHOICES.test(lines[0].text)) return { kind: 'paragraph', text };
   const { depth } = lines[0];
   return { kind: 'item', text: text.replace(/\s/, '\t'), ...(depth && { depth }) };
 }
