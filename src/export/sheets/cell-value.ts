@@ -20,6 +20,8 @@ export interface WrittenLook {
   isGrouped?: boolean;
   /** "+27", or -31.874 written as "(31.874)". */
   sign?: 'plus' | 'brackets';
+  /** How many it has at least, where it begins with a zero: "05". */
+  digits?: number;
 }
 
 export type CellValue =
@@ -144,5 +146,7 @@ export function asWritten(value: CellValue, text: string): CellValue {
   const isGrouped = value.format === 'integer' && /\d\D\d/.test(text);
   const first = text.trim()[0];
   const sign = first === '+' ? 'plus' : first === '(' && value.n < 0 ? 'brackets' : undefined;
-  return isGrouped || sign ? { ...value, written: { isGrouped, sign } } : value;
+  const [zeros] = /^0\d+/.exec(value.format === 'integer' ? text.trim() : '') ?? [];
+  const digits = zeros && { digits: zeros.length };
+  return isGrouped || sign || digits ? { ...value, written: { isGrouped, sign, ...digits } } : value;
 }

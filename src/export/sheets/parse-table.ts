@@ -179,6 +179,26 @@ function holdsCodes(texts: readonly string[]): boolean {
   return digits.some((text) => /^0\d+$/.test(text)) && digits.every(({ length }) => length === digits[0].length);
 }
 
+/** The names of columns that count things: their "05" is a five. */
+const COUNTED = /^(?:Menge|Anzahl|Stück(?:zahl)?|Stk\.?|Bestand)$/i;
+
+/** As in "27,40 m²". Without a blank, "25g" rather names a kind of its own. */
+const MEASURED =
+  /^([-+\u2212\u2013]?\d[\d.,]*) (m[²³]?|[ckm]m|km²|ha|k?g|mg|t|m?l|[kM]Wh|h|Std\.?|Min\.|Stk\.?|Stück)$/;
+const FEWEST_MEASURED = 2;
+
+/** The numbers of a column that are all in one unit, which is shown behind them: so they can be added up. */
+function measuredNumbers(texts: readonly string[], parse: typeof parseCellValue): (CellValue | undefined)[] {
+  const measured = texts.map((text) => MEASURED.exec(plainBlanks(text).trim()) ?? undefined);
+  const units = new Set(measured.flatMap((match) => match?.[2] ?? []));
+  const others = texts.filter((text, index) => index > 0 && !measured[index] && /\d/.test(text));
+  if (units.size !== 1 || others.length > 0 || measured.filter(Boolean).length < FEWEST_MEASURED) return [];
+  return measured.map((match) => {
+    const value = match && parse(match[1]);
+    return typeof value === 'object' && 'n' in value ? { ...value, mark: ` ${match![2]}` } : undefined;
+  });
+}
+
 const TIME = /^([01]?\d|2[0-3])\.([0-5]\d)$/;
 const FEWEST_STOPS = 4;
 const FEWEST_TRIPS = 2;
@@ -314,7 +334,14 @@ export function parseTable(
     return typeof amount === 'object' && 'n' in amount ? amount.n : undefined;
   });
   const ofTimes = columnsOfTimes(rows, width);
+  const isCounted = Array.from({ length: width }, (_, column) => COUNTED.test(rows[0]?.[column]?.trim() ?? ''));
   const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
+  const measured = Array.from({ length: width }, (_, column) =>
+    measuredNumbers(
+      rows.map((row) => row[column] ?? ''),
+      parsers[column],
+    ),
+  );
   const hasPairs = Array.from({ length: width }, (_, column) =>
     holdsPairs(
       rows.map((row) => row[column] ?? ''),
@@ -342,10 +369,12 @@ export function parseTable(
     return row.map((value, column) => {
       const isDebit = hasSides[column + 1] && rows[index][column + 1]?.trim() === 'S';
       if (isDebit && typeof value === 'object' && 'n' in value) return { ...value, n: -Math.abs(value.n) };
-      const amount = amounts[column][index];
+      const amount = amounts[column][index] ?? measured[column][index];
       if (amount) return amount;
       const text = rows[index][column].trim();
-      if ((isCode[column] && DIGITS.test(text)) || (ofTimes.has(column) && TIME.test(text))) return text;
+      if (isCounted[column] && /^0\d{1,2}$/.test(text)) return { n: Number(text), format: 'integer' };
+      if ((isCode[column] && !isCounted[column] && DIGITS.test(text)) || (ofTimes.has(column) && TIME.test(text)))
+        return text;
       if ((isOfDoses || hasFractions[column]) && LIKE_FRACTION.test(text)) return text;
       if (hasPairs[column] && TWO_WHOLES.test(plainBlanks(text))) return text;
       if (index > 0 && NUMBERED.test(rows[0][column] ?? '') && PARTED_DIGITS.test(plainBlanks(text))) return text;

@@ -612,3 +612,23 @@ test('what recognition takes for a percentage among doses stays as it is read', 
   const values = ['2. Mai', number(0.64, 'percent', 0), number(0.07, 'percent', 0)];
   expect(valuesOf([['Datum', 'morgens', 'abends'], humidity])).toEqual(values);
 });
+
+test('measured areas and counted pieces can be added up and look as written; codes and sizes stay texts', () => {
+  const rows = [
+    ['PLZ', 'Anzahl', 'Fläche', 'Packung', 'Länge'],
+    ['01067', '05', '27,40 m²', '25g', '40 cm'],
+    ['99423', '12', '8 m²', '10g', '1,2 m'],
+  ];
+  const values = parseTable(rows, parseCellValue);
+  expect(values.slice(1)).toEqual([
+    ['01067', number(5, 'integer'), { ...number(27.4, 'decimal', 2), mark: ' m²' }, '25g', '40 cm'],
+    ['99423', number(12, 'integer'), { ...number(8, 'integer'), mark: ' m²' }, '10g', '1,2 m'],
+  ]);
+  const formats = values.slice(1).flatMap((row, at) =>
+    row.flatMap((value, column) => {
+      const shown = asWritten(value, rows[at + 1][column]);
+      return typeof shown === 'object' && 'n' in shown ? [writtenFormat(shown)] : [];
+    }),
+  );
+  expect(formats).toEqual(['00', '#,##0.00" m²"', undefined, '0" m²"']);
+});

@@ -42,7 +42,7 @@ const SHOWN_SHORTENED = 1e11;
 export function writtenFormat({ n, format, decimals = 0, mark, written }: NumberLook): string | undefined {
   const isLong = format === 'integer' && Math.abs(n) >= SHOWN_SHORTENED;
   if (!mark && !written && !isLong) return undefined;
-  const plain = written?.isGrouped ? '#,##0' : '0';
+  const plain = written?.isGrouped ? '#,##0' : '0'.repeat(written?.digits ?? 1);
   const code = format === 'integer' ? plain : OWN_NUMBER_FORMATS[ownFormatIndex(format, decimals)];
   const shown = mark ? `${code}"${mark}"` : code;
   if (written?.sign === 'plus') return `+${shown};-${shown}`;
