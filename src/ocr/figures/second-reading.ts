@@ -29,6 +29,8 @@ const [MARGIN, GAP] = [0.12, 0.8];
 const LONGEST_ROW = 45;
 /** Of a figure's height: how near a digit stands that the engine left out. */
 const NEAR = 0.35;
+/** Letters that a small figure is taken for. */
+const LONGEST_ODD = 4;
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 const lettersOf = (text: string) => text.replace(/\P{L}/gu, '');
@@ -157,6 +159,13 @@ function withLetters(text: string, again: string): string {
   return !lettersOf(text) && signs.length === text.length && signs.every(isAlike) ? again : text;
 }
 
+/** Between small figures, "1,7" is read as "ART", and unsurely. */
+const isOddIn = ({ words }: RecognizedLine, { text, confidence }: Reading) =>
+  confidence < DOUBTFUL &&
+  text.trim().length <= LONGEST_ODD &&
+  2 * words.filter((other) => isFigure(other.text)).length > words.length;
+const DECIMAL = /^\d[\d.]*,\d+$/;
+
 const countDecimals = (words: readonly Reading[], mark: string) =>
   words.filter(({ text }) => new RegExp(`\\d[${mark}]\\d\\d?$`).test(text.trim())).length;
 
@@ -183,15 +192,18 @@ export async function readFiguresAgain(
   };
   const unread = letters.filter(isUnread);
   const boxes = new Map<Reading, PixelBox>();
+  const odd = new Set(lines.flatMap((line) => line.words.filter((word) => isOddIn(line, word))));
   for (const word of words) {
     const box = wholeBox(word, unread);
     const isWhole = box.x0 === word.bbox.x0 && box.x1 === word.bbox.x1;
-    if (isFigure(word.text) ? word.confidence < CERTAIN || !isWhole : isCut(word, box)) boxes.set(word, box);
+    if (isFigure(word.text) ? word.confidence < CERTAIN || !isWhole : odd.has(word) || isCut(word, box))
+      boxes.set(word, box);
   }
   const second = await readApart(worker, image, boxes, SECOND);
   for (const [word, text] of second) {
     if (isFigure(word.text)) continue;
-    if (text.includes(word.text) && /^\p{L}+$/u.test(text)) Object.assign(word, { text, bbox: boxes.get(word) });
+    if (odd.has(word) && DECIMAL.test(text)) Object.assign(word, { text, confidence: DOUBTFUL });
+    else if (text.includes(word.text) && /^\p{L}+$/u.test(text)) Object.assign(word, { text, bbox: boxes.get(word) });
     second.delete(word);
   }
   if (countDecimals(words, ',') > countDecimals(words, '.')) {
