@@ -35,6 +35,7 @@ import { enlargementForWords } from './picture/print-size.ts';
 import { clearShownThrough } from './picture/shown-through.ts';
 import { soften } from './picture/soften.ts';
 import { clearStampedText } from './picture/stamped-text.ts';
+import { clearTableLines, inOrderOfTables } from './picture/table-lines.ts';
 import { addAccents } from './words/accents.ts';
 import { readBoxedWords } from './words/boxed-words.ts';
 import { hasCoveredText } from './words/covered-text.ts';
@@ -87,9 +88,11 @@ export type SheetReading = Omit<OcrPageResult, 'page' | 'objectNumber'>;
 
 /** With the letters that are seen in the picture, dark ones and light ones. `scale` is pixels per point. */
 async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number) {
-  const { lines: boxed, rest: image } = await readBoxedWords(worker, picture, scale);
+  const { lines: boxed, rest } = await readBoxedWords(worker, picture, scale);
+  const { image, tables } = clearTableLines(rest, scale);
   const { letters, single } = findLetters(image, scale);
-  const read = withoutTurnedColumns(withoutFlatWords(await readLines(worker, image)), [...letters, ...single]);
+  const whole = inOrderOfTables(await readLines(worker, image), tables);
+  const read = withoutTurnedColumns(withoutFlatWords(whole), [...letters, ...single]);
   addLostBlanks(image, read);
   partEdgeRulings(image, read);
   addAccents(image, read);

@@ -13,6 +13,8 @@ const REACH = 1.8;
  * lighter one. The shadow of a fold is as rare, but not as rough.
  */
 const [LEAST_PAPER, ROUGHEST] = [0.03, 80];
+/** In grays: no paper is so rough, however much there seems to be of it. The middle of such ground is the ink of a narrow table. */
+const NO_PAPER = 130;
 /** One row in so many is enough. */
 const ROWS = 3;
 
@@ -46,7 +48,7 @@ export function paperNoise({ data, width, height }: GrayImage, ground: GrayImage
     const [light, middle] = [ranked(some, LIGHT), ranked(some, MIDDLE)];
     const rough = Math.min(255, Math.max(0, middle + REACH * (middle - light) - 256));
     const share = some.reduce((sum, count) => sum + count, 0) / all;
-    const isPaper = share >= LEAST_PAPER || (share > 0 && rough <= ROUGHEST);
+    const isPaper = (share >= LEAST_PAPER && rough < NO_PAPER) || (share > 0 && rough <= ROUGHEST);
     noise[step] = isPaper ? rough : (noise[step + 1] ?? 0);
   }
   return Uint8Array.from({ length: 256 }, (_, gray) => noise[Math.floor(gray / STEP)]);

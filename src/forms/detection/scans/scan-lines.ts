@@ -9,6 +9,8 @@ export interface ScanLine {
   to: number;
   /** How many rows (or columns) of pixels it takes. */
   thickness: number;
+  /** The ink that it was found by, row by row (or column by column). */
+  runs?: Run[];
 }
 
 export interface ScanLines {
@@ -54,7 +56,7 @@ interface Run {
   to: number;
 }
 
-function findRuns(ink: Ink, scale: number): Run[] {
+function findRuns(ink: Ink, scale: number, shortest: number): Run[] {
   const { data, width, height } = ink;
   const thin = thinInk(ink, Math.max(2, THICKEST * scale));
   const [mostWhite, mostThick] = [Math.max(1, 0.5 * scale), THICKEST * scale];
@@ -63,7 +65,7 @@ function findRuns(ink: Ink, scale: number): Run[] {
     let [from, to, thins, thick, white] = [-1, -1, 0, 0, 0];
     const close = () => {
       const length = to - from + 1;
-      if (from >= 0 && length >= SHORTEST_RUN * scale && thins >= THIN_SHARE * length) runs.push({ at: y, from, to });
+      if (from >= 0 && length >= shortest * scale && thins >= THIN_SHARE * length) runs.push({ at: y, from, to });
       from = -1;
     };
     for (let x = 0; x < width; x++, at++) {
@@ -86,7 +88,7 @@ function findRuns(ink: Ink, scale: number): Run[] {
 /** Runs in neighbouring rows that touch make a line; one that is a little askew steps from row to row. */
 function joinRuns(runs: readonly Run[], scale: number): ScanLine[] {
   interface Open {
-    last: Run[];
+    runs: Run[];
     top: number;
     sum: number;
     count: number;
@@ -115,22 +117,24 @@ function joinRuns(runs: readonly Run[], scale: number): ScanLine[] {
         line.from = Math.min(line.from, other.from);
         line.to = Math.max(line.to, other.to);
         line.top = Math.min(line.top, other.top);
+        for (const known of other.runs) line.runs.push(known);
         lines.delete(other);
         for (const entry of [...above, ...current]) if (entry.line === other) entry.line = line;
       }
     }
     if (!line) {
-      line = { last: [], top: run.at, sum: 0, count: 0, from: run.from, to: run.to };
+      line = { runs: [], top: run.at, sum: 0, count: 0, from: run.from, to: run.to };
       lines.add(line);
     }
     line.sum += run.at * length;
     line.count += length;
     line.from = Math.min(line.from, run.from);
     line.to = Math.max(line.to, run.to);
+    line.runs.push(run);
     current.push({ run, line });
   }
   return [...lines]
-    .map(({ sum, count, from, to }) => ({ at: sum / count, from, to, thickness: count / (to - from + 1) }))
+    .map(({ sum, count, from, to, runs }) => ({ at: sum / count, from, to, thickness: count / (to - from + 1), runs }))
     .filter(({ thickness }) => thickness <= THICKEST * scale + 1);
 }
 
@@ -152,13 +156,17 @@ function joinPieces(lines: readonly ScanLine[], scale: number): ScanLine[] {
     before.at = (before.at * a + line.at * b) / (a + b);
     before.thickness = Math.max(before.thickness, line.thickness);
     before.to = Math.max(before.to, line.to);
+    for (const run of line.runs ?? []) before.runs?.push(run);
   }
   return joined;
 }
 
-/** `scale` is pixels per point. The edges of areas make lines in one direction only, and so have an ink for each. */
-export function findScanLines(across: Ink, down: Ink, scale: number): ScanLines {
-  const linesOf = (rows: Ink) => joinPieces(joinRuns(findRuns(rows, scale), scale), scale);
+/**
+ * `scale` is pixels per point. The edges of areas make lines in one direction only, and so have an ink for each. Whoever
+ * looks for long lines alone names the shortest piece of them, in points: on rough paper the others take seconds.
+ */
+export function findScanLines(across: Ink, down: Ink, scale: number, shortest = SHORTEST_RUN): ScanLines {
+  const linesOf = (rows: Ink) => joinPieces(joinRuns(findRuns(rows, scale, shortest), scale), scale);
   const all = { horizontal: linesOf(across), vertical: linesOf(transpose(down)) };
   const isLong = ({ from, to }: ScanLine) => to - from >= SHORTEST_ALONE * scale;
   /** The line that another one ends at, or passes. The strokes of letters come near, but seldom touch. */
