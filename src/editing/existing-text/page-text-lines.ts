@@ -20,12 +20,13 @@ import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
 import { splitAtBorders, splitAtClips, splitAtColumns, splitAtMarkers } from './cell-texts.ts';
+import { hiddenLayers, hiddenTexts } from './shown-layers.ts';
 import { withWholeWords } from './spaced-letters.ts';
 
 export interface PageTextLines {
   /** Without the program's own texts. Its watermarks and footers come last: a pointer means the text beneath them. */
   lines: TextLine[];
-  /** What the lines' item numbers count. Those of own texts are blank. */
+  /** What the lines' item numbers count. Those of own texts and hidden layers are blank. */
   items: PageTextItem[];
   /** The number of the item behind each text element of the page's text layer. */
   elements: number[];
@@ -34,13 +35,16 @@ export interface PageTextLines {
   ownTexts: PlacedOwnText[];
 }
 
-const pagesOfDocument = new WeakMap<PDFDocumentProxy, Map<number, Promise<PageTextLines>>>();
+/** By page and the layers that are switched off. */
+const pagesOfDocument = new WeakMap<PDFDocumentProxy, Map<string, Promise<PageTextLines>>>();
 
-export function loadPageTextLines(document: ShownDocument, page: number): Promise<PageTextLines> {
-  const pages = pagesOfDocument.get(document.proxy) ?? new Map<number, Promise<PageTextLines>>();
+export async function loadPageTextLines(document: ShownDocument, page: number): Promise<PageTextLines> {
+  const layers = await hiddenLayers(document.proxy);
+  const pages = pagesOfDocument.get(document.proxy) ?? new Map<string, Promise<PageTextLines>>();
   pagesOfDocument.set(document.proxy, pages);
-  const known = pages.get(page) ?? readPageTextLines(document, page);
-  pages.set(page, known);
+  const key = [page, ...layers].join();
+  const known = pages.get(key) ?? readPageTextLines(document, page, layers);
+  pages.set(key, known);
   return known;
 }
 
@@ -52,7 +56,11 @@ async function objectBoxes({ bytes, password }: ShownDocument, pageIndex: number
   return [...pictures, ...findPlacedForms(pageResources(page), ops).map(formCorners)].map(boundingBox);
 }
 
-async function readPageTextLines(document: ShownDocument, page: number): Promise<PageTextLines> {
+async function readPageTextLines(
+  document: ShownDocument,
+  page: number,
+  layers: readonly string[],
+): Promise<PageTextLines> {
   const [content, barriers, ownTexts, pageRuns, objects] = await Promise.all([
     document.proxy.getPage(page).then(pageTextContent),
     loadPageSlots(document, page).then(
@@ -66,7 +74,17 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
   const stamped = pageRuns ? allStampSpans(pageRuns.ops).flatMap((span) => runsInSpan(pageRuns, span)) : [];
   const ownRuns = ownTexts.flatMap(({ runs }) => runs);
   const blanked = (item: PageTextItem) => ({ ...item, str: '' });
-  const items = content.items.map((item) => (isDrawnBy(ownRuns, item) ? blanked(item) : item));
+  const scene = readPageScene(pageRuns?.ops ?? []);
+  const isHidden =
+    pageRuns && layers.length > 0
+      ? hiddenTexts(
+          (await pdfDocumentCache(document.bytes, document.password)).getPage(page - 1),
+          pageRuns,
+          scene,
+          layers,
+        )
+      : () => false;
+  const items = content.items.map((item) => (isDrawnBy(ownRuns, item) || isHidden(item) ? blanked(item) : item));
   const [body, stamps] = [false, true].map((isStamp) =>
     items.map((item) => (isDrawnBy(stamped, item) === isStamp ? item : blanked(item))),
   );
@@ -77,7 +95,6 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     return glyphs;
   };
   const lines = withWholeWords(joinBrokenLines(groupTextLines(body, barriers), barriers), readGlyphs, items);
-  const scene = readPageScene(pageRuns?.ops ?? []);
   const clips = new Map([...scene.settings].flatMap(([index, { clip }]) => (clip ? [[index, clip]] : [])));
   const cells = splitAtBorders(
     splitAtClips(splitAtColumns(lines, items, readGlyphs), clips, readGlyphs),
