@@ -224,11 +224,13 @@ export async function applyRedactions(
   for (const [done, page] of rebuilt.entries()) {
     onPage?.(done, rebuilt.length);
     const pageIndex = pages.indexOf(page);
-    const picture = await render(pageIndex, areasOf(page));
+    const listed = listedResources(doc, page);
+    const hasPictures = [...listed].some((one) => one instanceof PDFStream && hasName(one.dict, 'Subtype', 'Image'));
+    const picture = await render(pageIndex, areasOf(page), hasPictures);
     const letters = sortLetters(picture.items, areasOf(page));
     lost.notePage(pageIndex, letters);
     names.notePage(pageIndex, letters);
-    for (const resource of listedResources(doc, page)) formerlyListed.add(resource);
+    for (const resource of listed) formerlyListed.add(resource);
     await rebuildPage(page, picture, marksByPage.get(page) ?? [], letters, writers);
   }
 

@@ -1,5 +1,6 @@
 /** Turns a page into a picture in which the marked areas are black. One page's pixels exist at a time. */
 
+import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { sheetEnlargement } from '../../ocr/picture/sheet-picture.ts';
 import { modifyPdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
@@ -22,7 +23,8 @@ export interface PagePicture {
 
 export interface RedactionRasterizer {
   pageCount: number;
-  render(pageIndex: number, areas: readonly Rect[]): Promise<PagePicture>;
+  /** `isSheet` false: a page without pictures, which can't be a reduced scan. Measuring its print would take seconds. */
+  render(pageIndex: number, areas: readonly Rect[], isSheet?: boolean): Promise<PagePicture>;
   readText(pageIndex: number): Promise<string>;
   close(): Promise<void>;
 }
@@ -43,6 +45,11 @@ async function openWithoutHiddenLayers(bytes: Uint8Array, password: string | und
   return openRenderDocument(await modifyPdf(bytes, removeHiddenLayers, password), { xfa: false });
 }
 
+async function readPageText(proxy: PDFDocumentProxy, pageIndex: number): Promise<string> {
+  const { items } = await readTextContent(await proxy.getPage(pageIndex + 1));
+  return indexTextItems(withoutGaps(items)).text;
+}
+
 export async function createRedactionRasterizer(
   bytes: Uint8Array,
   password?: string,
@@ -50,12 +57,15 @@ export async function createRedactionRasterizer(
 ): Promise<RedactionRasterizer> {
   const proxy = await openWithoutHiddenLayers(bytes, password);
   const options = { rotation: 0, maxPixels: MAX_PIXELS, annotations: false };
+  // All pages are looked through more than once.
+  const texts = new Map<number, Promise<string>>();
   return {
     pageCount: proxy.numPages,
-    async render(pageIndex, areas) {
+    async render(pageIndex, areas, isSheet = true) {
       const page = await proxy.getPage(pageIndex + 1);
       // The resolution is that of the sheet: a scan that states too high a one has a page as small as a card.
-      const scale = ((await sheetEnlargement(page, MAX_PIXELS)) * dpi) / 72;
+      const enlarged = isSheet ? await sheetEnlargement(page, MAX_PIXELS) : 1;
+      const scale = (enlarged * dpi) / 72;
       const picture = withPageCanvas(page, { ...options, scale }, (drawn) => {
         drawn.context.fillStyle = '#000';
         for (const area of areas) paintBlack(drawn, area);
@@ -65,8 +75,11 @@ export async function createRedactionRasterizer(
       page.cleanup();
       return { jpeg, view: page.view as Rect, items };
     },
-    readText: async (pageIndex) =>
-      indexTextItems(withoutGaps((await readTextContent(await proxy.getPage(pageIndex + 1))).items)).text,
+    readText(pageIndex) {
+      const text = texts.get(pageIndex) ?? readPageText(proxy, pageIndex);
+      texts.set(pageIndex, text);
+      return text;
+    },
     close: () => proxy.loadingTask.destroy(),
   };
 }
