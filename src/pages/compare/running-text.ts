@@ -23,6 +23,9 @@ function edgesOf(page: Page): [top: Page, foot: Page] {
 const goesOn = (line: string, other: string | undefined, distance: number) =>
   other !== undefined && keyOf(line) === keyOf(other) && countsPages(line, other, distance);
 
+/** Contracts with a long annex number only their own pages. */
+const fewestNumbered = (pageCount: number) => (pageCount > 4 ? Math.max(3, pageCount / 4) : 2);
+
 function runningKeys(pages: readonly Page[]): string[] {
   const edges = pages.map(edgesOf);
   const pagesOf = new Map<string, Set<number>>();
@@ -43,8 +46,12 @@ function runningKeys(pages: readonly Page[]): string[] {
     const key = keyOf(line);
     if (pagesOf.has(key)) counts.set(key, (counts.get(key) ?? 0) + 1);
   }
-  // A sentence that a contract often repeats also ends two pages in a row. Numbers by themselves fill tables as well.
-  return [...pagesOf].flatMap(([key, { size }]) => (/\p{L}/u.test(key) && counts.get(key)! > 2 * size ? [] : key));
+  return [...pagesOf].flatMap(([key, { size }]) => {
+    // A sentence that a contract often repeats also ends two pages in a row. Numbers by themselves fill tables as well,
+    // and the last ones of a few pages can count these by chance.
+    const isText = /\p{L}/u.test(key) ? counts.get(key)! > 2 * size : size < fewestNumbered(pages.length);
+    return isText ? [] : key;
+  });
 }
 
 /** How many of the lines belong to a header. Each stands there once: what looks like it after that is text. */

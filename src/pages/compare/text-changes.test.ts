@@ -74,6 +74,13 @@ test.each([
     [],
   ],
   [
+    'shelf marks at the end of two pages, which only look like page numbers',
+    ['a\n7/1', 'b\n1/2', 'c\n5/8', 'd\n1/4', 'e\n3/9'],
+    ['a\n7/1\nb', '1/2\nc', '5/8\nd', '1/4\ne', '3/9'],
+    {},
+    [],
+  ],
+  [
     'a sum at the foot of two pages, gone on one of them',
     ['a\nSumme 100', 'b\nSumme 100', 'c'],
     ['a\nSumme 100', 'b', 'c'],
