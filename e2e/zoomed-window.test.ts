@@ -1,6 +1,6 @@
 /** A browser that zooms to 200 % or 400 % leaves a window of half or a quarter of its size. */
 
-import { PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import {
@@ -121,5 +121,19 @@ test('at 300 % a tool leaves the page to whoever points at it, and comes back un
   await page.keyboard.press('Escape');
   await page.mouse.move(200, 225);
   await expect.poll(() => isInSight(note)).toBe(true);
+  expect(errors).toEqual([]);
+});
+
+test('at 300 % a comment in the list leads to its place on the page', async () => {
+  const { page, errors } = await openProgram({ viewport: { width: 427, height: 240 } });
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  const note = { Type: 'Annot', Subtype: 'Text', Rect: [300, 80, 320, 100], Contents: PDFString.of('Betrag prüfen') };
+  sheet.node.addAnnot(doc.context.register(doc.context.obj(note)));
+  await openFiles(page, asFile('Brief.pdf', await doc.save()));
+  await press(page, 'Kommentare');
+  const list = page.getByRole('region', { name: 'Kommentare', exact: true });
+  await list.getByText('Betrag prüfen').click();
+  await expect.poll(() => isInSight(page.locator('.textAnnotation'))).toBe(true);
   expect(errors).toEqual([]);
 });

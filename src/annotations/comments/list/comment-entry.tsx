@@ -5,6 +5,7 @@ import { memo, useRef } from 'react';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../../ui/controls/menu.tsx';
 import { formatDate } from '../../../ui/formats.ts';
+import { flashStore } from '../../../viewer/overlays/flash-store.ts';
 import { goToPage, uncoverPages } from '../../../viewer/view-commands.ts';
 import { deleteComment } from '../comment-commands.ts';
 import { type CommentItem, commentLabel, commentText } from '../comment-item.ts';
@@ -25,7 +26,7 @@ interface CommentEntryProps {
 }
 
 export const CommentEntry = memo(function Entry({ documentId, comment, isReply }: CommentEntryProps) {
-  const { id, page, author, contents, date, color, replies } = comment;
+  const { id, page, rect, author, contents, date, color, replies } = comment;
   const text = commentText(comment);
   const draft = commentDraftsStore((drafts) => drafts[documentId]?.[id]);
   /** Only a form that the person opened just now takes the focus, not one that scrolls back into view. */
@@ -34,6 +35,7 @@ export const CommentEntry = memo(function Entry({ documentId, comment, isReply }
 
   const show = () => {
     goToPage(documentId, page);
+    flashStore.getState().show({ docId: documentId, page, rect });
     // What is being typed stays in sight.
     if (!hasCommentForm(documentId)) uncoverPages(documentId);
   };
