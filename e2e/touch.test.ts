@@ -712,3 +712,23 @@ test('a field that is tapped while the whole window is selected takes what is ty
   await expect.poll(() => name.inputValue()).toBe('Nähstube');
   expect(errors).toEqual([]);
 });
+
+test('turning the phone to sign brings no panel over the page', async () => {
+  const { page } = await openProgram({ ...PHONE, viewport: { width: 800, height: 390 } });
+  await openFiles(page, await makePdf('Antrag.pdf'));
+  const sidebar = page.locator('.pv-side-panel');
+  await sidebar.waitFor();
+  await page.setViewportSize(PHONE.viewport);
+  await sidebar.waitFor({ state: 'hidden' });
+  await button(page, 'Werkzeuge').first().tap();
+  await openTool(page, 'Ausfüllen');
+  await press(page, 'Unterschrift erstellen');
+  const dialog = page.getByRole('dialog', { name: 'Unterschrift erstellen' });
+  await dialog.waitFor();
+  await page.setViewportSize({ width: 800, height: 390 });
+  await expect.poll(() => page.evaluate(() => matchMedia('(min-width: 768px)').matches)).toBe(true);
+  await page.setViewportSize(PHONE.viewport);
+  await press(dialog, 'Abbrechen');
+  await dialog.waitFor({ state: 'hidden' });
+  expect(await sidebar.count()).toBe(0);
+});

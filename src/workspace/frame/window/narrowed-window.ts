@@ -18,13 +18,14 @@ const showsWay = ({ panel }: OpenDocument) => panel === 'thumbnails' || panel ==
 function whileNarrow(screen: string, crowding: (doc: OpenDocument) => Panels): void {
   const closed = new Map<string, Panels>();
   window.matchMedia(screen).addEventListener('change', ({ matches }) => {
-    // It gives the focus back to where it was opened, which may be one of the panels.
-    if (matches && isDialogOpen()) return;
+    // It gives the focus back to where it was opened, which may be one of the panels. So none may come either, as for a
+    // phone that is turned for a signature: it would lie over the page when that is turned back.
+    if (isDialogOpen()) return;
     const { docs, patch } = documentStore.getState();
     for (const doc of docs) {
       if (matches) {
         const panels = crowding(doc);
-        closed.set(doc.id, panels);
+        closed.set(doc.id, { ...closed.get(doc.id), ...panels });
         patch(doc.id, { ...('panel' in panels && { panel: null }), ...(panels.toolsOpen && { toolsOpen: false }) });
       } else {
         const { panel = null, toolsOpen = false } = closed.get(doc.id) ?? {};
