@@ -1,7 +1,8 @@
+import { zlibSync } from 'fflate';
 import { describe, expect, test, vi } from 'vitest';
 import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { CMS_OIDS } from '../crypto/oids.ts';
-import { encodeLatin1, toHex } from '../formats/bytes.ts';
+import { decodeLatin1, encodeLatin1, toHex } from '../formats/bytes.ts';
 import { allowedChanges } from '../pdf/certification.ts';
 import { loadPdf } from '../pdf/document.ts';
 import { makeHolder, makeTimeStamp, withTimeStamp } from './fixtures/authorities.ts';
@@ -109,6 +110,14 @@ test('a signed file that can’t be loaded isn’t taken for an unsigned one', a
 test.each<[string, () => string | Promise<string>]>([
   ['validation data', () => withValidationData(contract)],
   ['more of them', () => appendRevision(withValidationData(contract), { 20: '<</Certs[21 0 R]>>', 21: stream('x') })],
+  [
+    'them beside text that is packed as differences',
+    async () => {
+      const packed = stream(decodeLatin1(zlibSync(encodeLatin1('\x000 0 9 9 re f'))));
+      const how = '<</Filter/FlateDecode/DecodeParms<</Predictor 12/Columns 12>>';
+      return withValidationData(await signedContract(seal, { 4: packed.replace('<<', how) }));
+    },
+  ],
   ['a time stamp', () => withDocumentTimeStamp(contract, clock)],
   [
     'both, in any order',

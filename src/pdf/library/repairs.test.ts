@@ -221,14 +221,18 @@ test('a reference to a missing object leads to no new one', async () => {
 });
 
 test.each([
-  [2, []],
-  [12, [1]],
-])('a page whose text is packed with predictor %s keeps it', async (Predictor, rowFilter) => {
+  [2, 14, []],
+  [12, 14, [1]],
+  [12, 4, [1]],
+])('a page whose text is packed with predictor %s in rows of %s keeps it', async (Predictor, Columns, rowFilter) => {
   const text = '0 0 10 10 re f';
-  const signs = [...encodeLatin1(text)];
-  const packed = Uint8Array.from([...rowFilter, ...signs.map((sign, at) => sign - (signs[at - 1] ?? 0))]);
+  const packed: number[] = [];
+  for (let start = 0; start < text.length; start += Columns) {
+    const row = [...encodeLatin1(text.slice(start, start + Columns))];
+    packed.push(...rowFilter, ...row.map((sign, at) => sign - (row[at - 1] ?? 0)));
+  }
   const doc = await createPdf();
-  const content = doc.context.flateStream(packed, { DecodeParms: { Predictor, Columns: text.length } });
+  const content = doc.context.flateStream(Uint8Array.from(packed), { DecodeParms: { Predictor, Columns } });
   doc.addPage().node.set(PDFName.Contents, doc.context.register(content));
   const loaded = await loadPdf(await doc.save());
   expect(decodeLatin1(readPageContent(loaded, loaded.getPage(0)))).toContain(text);

@@ -11,6 +11,7 @@ import {
   PDFDict,
   PDFName,
   PDFNumber,
+  type PDFObject,
   PDFRawStream,
 } from '@cantoo/pdf-lib';
 import { deflate } from '../../formats/deflate.ts';
@@ -51,6 +52,11 @@ function plainRows(stream: PDFRawStream, parameters: PDFDict): Uint8Array | unde
   return isKnown ? undoLeftDifferences(decodePDFRawStream(stream).decode(), width, step) : undefined;
 }
 
+const storedStreams = new WeakMap<PDFObject, PDFRawStream>();
+
+/** A document's object as its file has it, for whoever compares the two. */
+export const asStored = (object: PDFObject): PDFObject => storedStreams.get(object) ?? object;
+
 export async function undoRowDifferences(context: PDFContext): Promise<void> {
   for (const [ref, object] of context.enumerateIndirectObjects()) {
     if (!(object instanceof PDFRawStream) || !object.dict.has(PARAMETERS)) continue;
@@ -63,7 +69,9 @@ export async function undoRowDifferences(context: PDFContext): Promise<void> {
       const plain = dict.clone();
       plain.delete(PARAMETERS);
       plain.set(FILTER, PDFName.FlateDecode);
-      context.assign(ref, PDFRawStream.of(plain, await deflate(rows)));
+      const unpacked = PDFRawStream.of(plain, await deflate(rows));
+      storedStreams.set(unpacked, object);
+      context.assign(ref, unpacked);
     } catch {
       // What can't be unpacked stays as it is.
     }

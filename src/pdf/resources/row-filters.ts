@@ -19,13 +19,16 @@ const EXPECTED: ((left: number, above: number, corner: number) => number)[] = [
   paeth,
 ];
 
-/** `width` and `step`, the distance to the neighbour, in bytes. Undefined when a row names an unknown filter. */
+/**
+ * `width` and `step`, the distance to the neighbour, in bytes. The last row may be shorter, as text seldom fills it.
+ * Undefined when a row names an unknown filter.
+ */
 export function undoRowFilters(data: Uint8Array, width: number, step: number): Uint8Array | undefined {
-  const rows = new Uint8Array(Math.floor(data.length / (width + 1)) * width);
+  const rows = new Uint8Array(data.length - Math.ceil(data.length / (width + 1)));
   for (let from = 0, to = 0; to < rows.length; ) {
     const expected = EXPECTED[data[from++]];
     if (!expected) return undefined;
-    for (let column = 0; column < width; column++, to++) {
+    for (let column = 0; column < width && to < rows.length; column++, to++) {
       const left = column < step ? 0 : rows[to - step];
       const corner = column < step ? 0 : (rows[to - width - step] ?? 0);
       rows[to] = data[from++] + expected(left, rows[to - width] ?? 0, corner);

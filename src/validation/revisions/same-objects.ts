@@ -16,6 +16,7 @@ import {
 import { bytesEqual } from '../../formats/bytes.ts';
 import { demand } from '../../pdf/library/cross-references.ts';
 import { unlistedCopy } from '../../pdf/library/listed-copies.ts';
+import { asStored } from '../../pdf/library/row-differences.ts';
 import { breathe } from '../../pdf/pause.ts';
 import type { ObjectView } from './revision.ts';
 
@@ -33,7 +34,7 @@ export function libraryView({ context }: PDFDocument): ObjectView {
     trailer: (key) => context.trailerInfo[key],
     resolve(value) {
       const object = (value instanceof PDFRef && unlistedCopy(context, value)) || context.lookup(value);
-      return object === PDFNull ? undefined : object;
+      return !object || object === PDFNull ? undefined : asStored(object);
     },
   };
 }
