@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { RecognizedLine } from '../words/words.ts';
 import { clearTableLines, inOrderOfTables } from './table-lines.ts';
 
-const [width, height, scale] = [1200, 800, 300 / 72];
+const [width, height, scale] = [1200, 800, 600 / 72];
 const [PAPER, LINE, LETTER] = [240, 120, 30];
 
 /** Three columns of cells as large as 300 by 100 pixels, with a letter right beside the line at the right of the first. */
@@ -53,4 +53,8 @@ test('what was read column by column stands in its rows again, and a cell with t
   const ordered = inOrderOfTables([...names, ...prices], tables);
   const texts = ordered.map(({ words }) => words.map(({ text }) => text).join(' '));
   expect(texts).toEqual(['Preise', 'Öl 45,00', 'Ventil', 'lang', '51,60', 'Ende']);
+});
+
+test('a table with room around its text keeps its lines, which lead to single digits', () => {
+  expect(clearTableLines(table(6), scale / 2).tables).toEqual([]);
 });

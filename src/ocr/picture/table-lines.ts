@@ -23,10 +23,20 @@ const [THICKEST, WIDEST_GAP] = [3, 2];
 const THIN = 0.12;
 /** In points: so far a table may lie askew beside its lines' middles. */
 const MARGIN = 6;
+/** In points: lines closer to each other are one, and from the other on a row has room around its text. */
+const [LOWEST_ROW, ROOMY_ROW] = [5, 17.5];
 /** Of a table's width, that a line between two of its rows takes. Others part merged cells. */
 const WHOLE_ROW = 0.6;
 /** Of a line's height: by how much the text of neighbouring cells differs in height above the page's foot. */
 const LEVEL = 0.45;
+
+/** Where cells have room, the lines stand far from the text, and lead the engine to single digits between them. */
+function isNarrow({ horizontal }: ScanLines, scale: number): boolean {
+  const places = horizontal.map(({ at }) => at).sort((a, b) => a - b);
+  const heights = places.slice(1).map((at, index) => (at - places[index]) / scale);
+  const rows = heights.filter((height) => height > LOWEST_ROW).sort((a, b) => a - b);
+  return rows.length > 0 && rows[rows.length >> 1] < ROOMY_ROW;
+}
 
 /** Those that meet each other, as often as in a table. */
 function tablesAmong({ horizontal, vertical }: ScanLines, scale: number): ScanLines[] {
@@ -55,7 +65,8 @@ function tablesAmong({ horizontal, vertical }: ScanLines, scale: number): ScanLi
     table.horizontal = table.horizontal.filter(
       (row) => table.vertical.filter(({ at }) => isWithin(at, row)).length > 1,
     );
-    if (table.horizontal.length >= FEWEST_ACROSS && table.vertical.length >= FEWEST_DOWN) tables.push(table);
+    if (table.horizontal.length >= FEWEST_ACROSS && table.vertical.length >= FEWEST_DOWN && isNarrow(table, scale))
+      tables.push(table);
   }
   return tables;
 }
