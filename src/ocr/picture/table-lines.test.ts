@@ -56,5 +56,5 @@ test('what was read column by column stands in its rows again, and a cell with t
 });
 
 test('a table with room around its text keeps its lines, which lead to single digits', () => {
-  expect(clearTableLines(table(6), scale / 2).tables).toEqual([]);
+  expect(clearTableLines(table(6), scale / 3).tables).toEqual([]);
 });

@@ -24,7 +24,7 @@ const THIN = 0.12;
 /** In points: so far a table may lie askew beside its lines' middles. */
 const MARGIN = 6;
 /** In points: lines closer to each other are one, and from the other on a row has room around its text. */
-const [LOWEST_ROW, ROOMY_ROW] = [5, 17.5];
+const [LOWEST_ROW, ROOMY_ROW] = [5, 25];
 /** Of a table's width, that a line between two of its rows takes. Others part merged cells. */
 const WHOLE_ROW = 0.6;
 /** Of a line's height: by how much the text of neighbouring cells differs in height above the page's foot. */
