@@ -1,6 +1,7 @@
 /** Decrypts a file while it is read, in place of the library: each text and stream with the cipher meant for it. */
 
 import {
+  PDFArray,
   type PDFContext,
   PDFDict,
   PDFHexString,
@@ -121,17 +122,24 @@ const describesEncryption = (object: PDFObject) =>
   ['Filter', 'V'].every((key) => object.has(PDFName.of(key))) &&
   ['U', 'CF', 'Recipients'].some((key) => object.has(PDFName.of(key)));
 
-/** What is packed begins with a checksum of two bytes, and page content with letters. Encrypted, hardly any does. */
-function isPlain({ dict, contents }: PDFRawStream): boolean {
-  if (!dict.has(PDFName.of('Filter'))) return contents.subarray(0, 32).every((byte) => byte < 128);
+function firstFilter({ dict }: PDFRawStream): PDFObject | undefined {
+  const filter = dict.get(PDFName.of('Filter'));
+  return filter instanceof PDFArray ? filter.asArray()[0] : filter;
+}
+
+/**
+ * What is packed begins with a checksum of two bytes; page content, descriptions and colour profiles with signs of ASCII.
+ * Encrypted, hardly any does.
+ */
+function isPlain(stream: PDFRawStream): boolean {
+  const { contents } = stream;
+  if (!firstFilter(stream)) return contents.subarray(0, 16).every((byte) => byte < 128);
   return (contents[0] & 15) === 8 && (256 * contents[0] + contents[1]) % 31 === 0;
 }
 
 function seemsEncrypted(objects: readonly PDFObject[]): boolean {
   const streams = objects.filter((object) => object instanceof PDFRawStream);
-  const known = streams.filter(({ dict }) =>
-    [undefined, PDFName.FlateDecode].includes(dict.get(PDFName.of('Filter')) as PDFName),
-  );
+  const known = streams.filter((stream) => [undefined, PDFName.FlateDecode].includes(firstFilter(stream) as PDFName));
   return known.length > 0 && !known.some(isPlain);
 }
 

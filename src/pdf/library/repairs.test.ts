@@ -206,6 +206,15 @@ test.each([
   await expect(loadPdf(encodeLatin1(cut), 'offen')).rejects.toThrow('fehlt das Ende');
 });
 
+test('a file without its end that was never encrypted is read', async () => {
+  const packed = decodeLatin1(zlibSync(encodeLatin1('0 0 10 10 re f')));
+  const description = '<?xpacket begin="\xef\xbb\xbf"?>';
+  const file = SOUND.replace('/Length 14', `/Filter[/FlateDecode]/Length ${packed.length}`)
+    .replace('0 0 10 10 re f', () => packed)
+    .replace(/trailer.*/s, `5 0 obj <</Length ${description.length}>> stream\n${description}\nendstream endobj`);
+  expect((await loadPdf(encodeLatin1(file))).getPageCount()).toBe(1);
+});
+
 test('of a page whose packed text lacks its last bytes, all that is there is read', async () => {
   const text = `${'0 0 10 10 re f\n'.repeat(40)}1 1 1 rg`;
   const packed = decodeLatin1(zlibSync(encodeLatin1(text)).subarray(0, -6));
