@@ -1,7 +1,10 @@
 /** Enters into the form fields on the pages what they held before or after a step, as if the person had. */
 
+import { documentStore } from '../../../workspace/documents/document-store.ts';
 import { storageOf } from '../../../workspace/documents/pending-input.ts';
-import type { ViewerEntry } from '../../registry.ts';
+import { contributed } from '../../../workspace/tools/contributed.ts';
+import { getViewer, type ViewerEntry } from '../../registry.ts';
+import { readViewState } from '../../view-store.ts';
 import { choose } from './chosen-entries.ts';
 import {
   FIELDS,
@@ -19,6 +22,25 @@ import {
 
 /** Milliseconds to wait for the fields of a page that has to be drawn first. */
 const LONGEST_DRAWING = 3000;
+
+/** Milliseconds to wait for the pages of a document that are to be shown again. */
+const LONGEST_RETURN = 10_000;
+
+/**
+ * A view that has taken the pages' place makes way: only on the pages does the form calculate, and the person sees what
+ * changes. Undefined for a document that isn't in front.
+ */
+export async function returnToPages(documentId: string): Promise<ViewerEntry | undefined> {
+  const isInFront = () => documentStore.getState().active === documentId;
+  if (!isInFront()) return undefined;
+  documentStore
+    .getState()
+    .patch(documentId, ({ tool }) => ({ tool: tool && tool in contributed.mainViews ? null : tool }));
+  const end = performance.now() + LONGEST_RETURN;
+  while (!readViewState(documentId).ready && isInFront() && performance.now() < end)
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  return getViewer(documentId);
+}
 
 /** Pages that were drawn meanwhile show what the store held then. */
 function enterStored({ container, viewer }: ViewerEntry, stored: StoredChange[], side: 'before' | 'after'): void {

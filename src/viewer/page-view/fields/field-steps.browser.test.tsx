@@ -1,8 +1,9 @@
 import { PDFName } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { getDocument } from '../../../workspace/documents/document-store.ts';
+import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
+import { contribute } from '../../../workspace/tools/contributed.ts';
 import { redoLast, undoLast } from '../../undo-commands.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../../view-fixture.tsx';
 
@@ -76,4 +77,27 @@ test('everything entered into a form is taken back in order, with the changes of
   };
   expect(await walk(undoLast, 1)).toEqual(seen.slice(0, -1).toReversed());
   expect(await walk(redoLast, 2)).toEqual(seen.slice(1));
+});
+
+test('an entry is taken back before the step it followed, also from a view in the place of the pages', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const name = pdf.getForm().createTextField('Name');
+    name.addToPage(pdf.getPages()[0], { x: 40, y: 500, width: 90, height: 20 });
+  });
+  const { id } = await openTestDocument(bytes);
+  shown = await showDocument(getDocument(id)!);
+  await editDocument(id, 'Leere Seite', (doc) => void doc.addPage());
+  await until(() => shown.entry.viewer.pagesCount === 2 && field('Name'));
+  await userEvent.type(field('Name'), 'Anna');
+  contribute({ mainViews: { organize: async () => () => null } });
+  documentStore.getState().patch(id, { tool: 'organize' });
+  shown.leave();
+
+  const undone = undoLast(id);
+  await until(() => !getDocument(id)!.tool);
+  shown = await showDocument(getDocument(id)!);
+  await undone;
+  expect([getDocument(id)!.proxy.numPages, field('Name').value]).toEqual([2, '']);
+  await redoLast(id);
+  expect(field('Name').value).toBe('Anna');
 });

@@ -90,10 +90,12 @@ export function isFieldStepNext(documentId: string): boolean {
 /** False when there was none that the document still has. */
 export async function goInFields(documentId: string, from: 'undo' | 'redo'): Promise<boolean> {
   const steps = stepsOf.get(documentId);
-  const entry = getViewer(documentId);
-  const step = steps?.[from].pop();
-  if (!steps || !step || !entry) return false;
-  const { enterStep } = await import('./enter-field-step.ts');
+  if (!steps?.[from].length) return false;
+  const { enterStep, returnToPages } = await import('./enter-field-step.ts');
+  const entry = getViewer(documentId) ?? (await returnToPages(documentId));
+  // It stays the next one: another step in its place would take back the wrong thing.
+  if (!entry) return true;
+  const step = steps[from].pop()!;
   const isEntered = await enterStep(entry, step, from === 'undo' ? 'before' : 'after');
   if (isEntered) steps[from === 'undo' ? 'redo' : 'undo'].push({ ...step, undoneAt: Date.now() });
   showSteps(documentId);
