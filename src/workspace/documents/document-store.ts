@@ -21,6 +21,8 @@ export interface UndoEntry {
   label: string;
   /** Milliseconds since the epoch. */
   at: number;
+  /** When it was last undone or redone. Missing for what the editors on the pages have taken back. */
+  movedAt?: number;
   /** For a step that made another document of it: the name and the file that belong to these bytes. */
   file?: DocumentFile;
 }

@@ -45,6 +45,7 @@ async function step(
       ...(drawn.length + later.length > 0 ? later : current[to]),
       {
         ...entry,
+        movedAt: Date.now(),
         bytes: withoutCaches(bytes),
         input: undefined,
         typed,

@@ -79,15 +79,31 @@ test('everything entered into a form is taken back in order, with the changes of
   expect(await walk(redoLast, 2)).toEqual(seen.slice(1));
 });
 
-test('an entry is taken back before the step it followed, also from a view in the place of the pages', async () => {
+async function openNameForm(): Promise<string> {
   const bytes = await makePages([A5], (pdf) => {
     const name = pdf.getForm().createTextField('Name');
     name.addToPage(pdf.getPages()[0], { x: 40, y: 500, width: 90, height: 20 });
   });
   const { id } = await openTestDocument(bytes);
   shown = await showDocument(getDocument(id)!);
+  return id;
+}
+
+/** The number of pages and the name, once the view shows the document's present state. */
+async function stateOf(id: string): Promise<string> {
+  const { proxy } = getDocument(id)!;
+  await until(() => shown.entry.viewer.pdfDocument === proxy && shown.entry.viewer.pagesCount > 0 && field('Name'));
+  return `${proxy.numPages} ${field('Name').value}`;
+}
+
+async function addPage(id: string): Promise<void> {
   await editDocument(id, 'Leere Seite', (doc) => void doc.addPage());
-  await until(() => shown.entry.viewer.pagesCount === 2 && field('Name'));
+  await stateOf(id);
+}
+
+test('an entry is taken back before the step it followed, also from a view in the place of the pages', async () => {
+  const id = await openNameForm();
+  await addPage(id);
   await userEvent.type(field('Name'), 'Anna');
   contribute({ mainViews: { organize: async () => () => null } });
   documentStore.getState().patch(id, { tool: 'organize' });
@@ -100,4 +116,19 @@ test('an entry is taken back before the step it followed, also from a view in th
   expect([getDocument(id)!.proxy.numPages, field('Name').value]).toEqual([2, '']);
   await redoLast(id);
   expect(field('Name').value).toBe('Anna');
+});
+
+test('redo brings back what was undone last, and undo takes back what was redone last', async () => {
+  const id = await openNameForm();
+  await addPage(id);
+  await addPage(id);
+  await undoLast(id);
+  await stateOf(id);
+  await userEvent.type(field('Name'), 'Anna');
+  const states = [await stateOf(id)];
+  for (const step of [undoLast, undoLast, redoLast, redoLast, redoLast, undoLast, undoLast]) {
+    await step(id);
+    states.push(await stateOf(id));
+  }
+  expect(states).toEqual(['2 Anna', '2 ', '1 ', '2 ', '2 Anna', '3 Anna', '2 Anna', '2 ']);
 });

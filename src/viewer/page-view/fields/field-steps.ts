@@ -14,7 +14,8 @@ interface FieldStep extends FieldChanges {
   at: number;
   /** How many drawings waited on the pages then: a later one is taken back first. */
   drawings: number;
-  undoneAt?: number;
+  /** When it was last undone or redone. */
+  movedAt?: number;
 }
 
 interface FieldSteps {
@@ -64,11 +65,14 @@ export function addFieldStep(documentId: string, { changes, stored }: FieldChang
   showSteps(documentId);
 }
 
+const doneAt = ({ at, movedAt = at }: { at: number; movedAt?: number }) => movedAt;
+
 /** Whether the last thing that was done to the document is an entry in a field. */
 export function isFieldStepLast(documentId: string): boolean {
   const step = stepsOf.get(documentId)?.undo.at(-1);
   const documentStep = getDocument(documentId)?.undo.at(-1);
-  return !!step && (documentStep?.at ?? 0) <= step.at && countDrawings(documentId) <= step.drawings;
+  if (!step || countDrawings(documentId) > step.drawings) return false;
+  return !documentStep || doneAt(documentStep) <= doneAt(step);
 }
 
 /** Whether an entry in a field is the next thing to bring again. */
@@ -78,13 +82,13 @@ export function isFieldStepNext(documentId: string): boolean {
   const record = getDocument(documentId);
   if (!steps || !step || !record) return false;
   // Another way was taken since.
-  if ((record.undo.at(-1)?.at ?? 0) > step.undoneAt!) {
+  if ((record.undo.at(-1)?.at ?? 0) > step.movedAt!) {
     steps.redo = [];
     showSteps(documentId);
     return false;
   }
-  const documentStep = record.redo.at(-1);
-  return !documentStep || step.at < documentStep.at;
+  // The last that was undone comes first. In the editors that was before anything in the fields.
+  return (record.redo.at(-1)?.movedAt ?? 0) < step.movedAt!;
 }
 
 /** False when there was none that the document still has. */
@@ -97,7 +101,7 @@ export async function goInFields(documentId: string, from: 'undo' | 'redo'): Pro
   if (!entry) return true;
   const step = steps[from].pop()!;
   const isEntered = await enterStep(entry, step, from === 'undo' ? 'before' : 'after');
-  if (isEntered) steps[from === 'undo' ? 'redo' : 'undo'].push({ ...step, undoneAt: Date.now() });
+  if (isEntered) steps[from === 'undo' ? 'redo' : 'undo'].push({ ...step, movedAt: Date.now() });
   showSteps(documentId);
   return isEntered;
 }
