@@ -89,8 +89,8 @@ export type SheetReading = Omit<OcrPageResult, 'page' | 'objectNumber'>;
 /** With the letters that are seen in the picture, dark ones and light ones. `scale` is pixels per point. */
 async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number) {
   const { lines: boxed, rest } = await readBoxedWords(worker, picture, scale);
-  const { image, tables } = clearTableLines(rest, scale);
-  const { letters, single } = findLetters(image, scale);
+  const { image, tables, paper } = clearTableLines(rest, scale);
+  const { letters, single } = findLetters(image, scale, paper?.ground, paper?.noise);
   const whole = inOrderOfTables(await readLines(worker, image), tables);
   const read = withoutTurnedColumns(withoutFlatWords(whole), [...letters, ...single]);
   addLostBlanks(image, read);

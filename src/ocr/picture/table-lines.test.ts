@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RecognizedLine } from '../words/words.ts';
+import { findLetters } from './pale-ink.ts';
 import { clearTableLines, inOrderOfTables } from './table-lines.ts';
 
 const [width, height, scale] = [1200, 800, 600 / 72];
@@ -31,9 +32,12 @@ test.each([0, 0.005])('the lines of a table go, and the letters beside them stay
   expect(countOf(data, LETTER)).toBe(countOf(image.data, LETTER));
 });
 
-test('a frame to write in keeps its lines', () => {
+test('a frame to write in keeps its lines, and the paper found for it serves the letters', () => {
   const image = table(1);
-  expect(clearTableLines(image, scale)).toEqual({ image, tables: [] });
+  const { paper, ...rest } = clearTableLines(image, scale);
+  expect(rest).toEqual({ image, tables: [] });
+  expect(findLetters(image, scale, paper?.ground, paper?.noise)).toEqual(findLetters(image, scale));
+  expect(paper?.ground.data).toHaveLength((width * height) / 4);
 });
 
 const line = (text: string, x0: number, y0: number, block: number): RecognizedLine => {

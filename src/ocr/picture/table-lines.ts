@@ -4,7 +4,7 @@
  */
 
 import { groupBy } from '../../formats/group-by.ts';
-import { groundOf } from '../../forms/detection/scans/scan-ground.ts';
+import { type Ground, groundOf } from '../../forms/detection/scans/scan-ground.ts';
 import { FAINT_INK_SHARE, type Ink, inkOf } from '../../forms/detection/scans/scan-ink.ts';
 import { findScanLines, type ScanLine, type ScanLines } from '../../forms/detection/scans/scan-lines.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
@@ -114,13 +114,21 @@ function findStretches({ data }: Ink, first: number, [rows, rowStep]: Steps, [co
   return found;
 }
 
+interface WithoutTableLines {
+  image: GrayImage;
+  tables: ScanLines[];
+  /** Only of the same picture: what it is printed on needn't be looked for again. */
+  paper?: { ground: Ground; noise: Uint8Array };
+}
+
 /** `scale` is pixels per point. The same picture where it shows no table. */
-export function clearTableLines(image: GrayImage, scale: number): { image: GrayImage; tables: ScanLines[] } {
+export function clearTableLines(image: GrayImage, scale: number): WithoutTableLines {
   const { width, height } = image;
   const ground = groundOf(image, scale);
-  const ink = inkOf(image, ground, FAINT_INK_SHARE, paperNoise(image, ground));
-  const tables = tablesAmong(findScanLines(ink, ink, scale, SHORTEST_PIECE), scale);
-  if (tables.length === 0) return { image, tables };
+  const noise = paperNoise(image, ground);
+  const ink = inkOf(image, ground, FAINT_INK_SHARE, noise);
+  const tables = tablesAmong(findScanLines(ink, ink, scale, SHORTEST_PIECE, FEWEST_ACROSS), scale);
+  if (tables.length === 0) return { image, tables, paper: { ground, noise } };
   const data = image.data.slice();
   const clear = (stretches: readonly Stretch[], step: number, across: number) => {
     for (const { start, length } of stretches) {

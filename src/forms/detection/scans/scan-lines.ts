@@ -163,12 +163,21 @@ function joinPieces(lines: readonly ScanLine[], scale: number): ScanLine[] {
 
 /**
  * `scale` is pixels per point. The edges of areas make lines in one direction only, and so have an ink for each. Whoever
- * looks for long lines alone names the shortest piece of them, in points: on rough paper the others take seconds.
+ * looks for long lines alone names the shortest piece of them, in points: on rough paper the others take seconds. With
+ * fewer long ones across than `fewestAcross` none are looked for down the page, and none given.
  */
-export function findScanLines(across: Ink, down: Ink, scale: number, shortest = SHORTEST_RUN): ScanLines {
+export function findScanLines(
+  across: Ink,
+  down: Ink,
+  scale: number,
+  shortest = SHORTEST_RUN,
+  fewestAcross = 0,
+): ScanLines {
   const linesOf = (rows: Ink) => joinPieces(joinRuns(findRuns(rows, scale, shortest), scale), scale);
-  const all = { horizontal: linesOf(across), vertical: linesOf(transpose(down)) };
   const isLong = ({ from, to }: ScanLine) => to - from >= SHORTEST_ALONE * scale;
+  const horizontal = linesOf(across);
+  if (horizontal.filter(isLong).length < fewestAcross) return { horizontal: [], vertical: [] };
+  const all = { horizontal, vertical: linesOf(transpose(down)) };
   /** The line that another one ends at, or passes. The strokes of letters come near, but seldom touch. */
   const metBy = (line: ScanLine, end: number, others: readonly ScanLine[]) => {
     const reach = (isLong(line) ? REACH : REACH_OF_SHORT) * scale;
