@@ -42,6 +42,11 @@ test.each([
     'Wirkstoff | morgens | abends | Ramipril | ½ | Insulin | 12 E | nach Plan',
   ],
   [
+    'the last box to tick of a row',
+    [['X] morgens', 'Einkommen'], ['DH] abends']],
+    'X] morgens | DH] abends | Einkommen',
+  ],
+  [
     'two columns of text',
     [NAMES, ['Die Miete', 'beträgt 12,50', 'und das', 'Porto 3,00']],
     'Text | Miete | Porto | Strom | Die Miete | beträgt 12,50 | und das | Porto 3,00',

@@ -21,6 +21,10 @@ function isFigure({ words }: RecognizedLine): boolean {
   return (isAlone || texts.some((text) => WITH_MARK.test(text))) && !texts.some((text) => WORD.test(text));
 }
 
+/** What the engine takes a box to tick for, such as "[]", "DH]" and "X]". */
+const BOX = /^\p{Lu}{0,2}[[\]|]\p{Lu}{0,2}\]?$/u;
+const isBox = ({ text }: RecognizedLine['words'][number]) => BOX.test(text.trim());
+
 /** From the names of their columns on, a list of medicines is a table to its last column, whatever is free in it. */
 function findDoses(lines: readonly RecognizedLine[]): (block: readonly RecognizedLine[]) => boolean {
   const names = namesOfTimes(lines.flatMap(({ words }) => words));
@@ -43,8 +47,10 @@ export function inRowsOfTable(lines: readonly RecognizedLine[]): RecognizedLine[
   const isOfDoses = findDoses(lines);
   for (const block of blocks.sort((one, other) => leftOf(one) - leftOf(other))) {
     const figures = block.filter(isFigure);
-    if (!isOfDoses(block) && (figures.length < FEWEST_FIGURES || !isMostly(figures, block))) continue;
     const onLeft = block.map((line) => nearest(line, (other) => gapBefore(line, other)));
+    // The last choice of a row may stand apart from the others.
+    const isChoice = block.length === 1 && block[0].words.slice(0, 1).some(isBox) && onLeft[0]?.words.some(isBox);
+    if (!isChoice && !isOfDoses(block) && (figures.length < FEWEST_FIGURES || !isMostly(figures, block))) continue;
     const onRight = block.map((line) => nearest(line, (other) => gapBefore(other, line)));
     const isBehind = isMostly(onLeft.filter(Boolean), block);
     if (!isBehind && !isMostly(onRight.filter(Boolean), block)) continue;
