@@ -1,3 +1,5 @@
+/** Finds runs of rows that make a table, with the texts that stand between them. */
+
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
