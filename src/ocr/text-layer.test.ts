@@ -96,6 +96,8 @@ test('a block of nonsense is left out of a legible page, which is named; a short
   const [receipt, signature] = [line('Quittung'.repeat(9), 96, 0), line('Mlr', 20, 1)];
   const onItsHead = [line('lawwnuuapuny'.repeat(3), 13, 2), line('uabe]geylauul'.repeat(3), 30, 2)];
   expect(withoutNonsense([receipt, signature, ...onItsHead])).toEqual([receipt, signature]);
+  const total = line('Summe', 96, 0);
+  expect(withoutNonsense([receipt, signature, total])).toEqual([receipt, signature, total]);
   const result = { page: 3, turn: 0, ...assessWords([word('Quittung')]), isPartlyIllegible: true } as const;
   expect(unreadNotice([result])).toMatch(/^Nur zum Teil lesbar: Seite 3\./);
 });

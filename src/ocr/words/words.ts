@@ -116,14 +116,16 @@ const isNonsense = (words: readonly Reading[]) => words.length > 0 && certaintyO
 /** Letters of a block: a smaller one may be a drawing or a signature. */
 const LEAST_LETTERS_OF_A_BLOCK = 60;
 
-/** Of two receipts on a sheet, one may lie on its head. */
+/** Of two receipts on a sheet, one may lie on its head. A table may stand between the lines of a block, whose order stays. */
 export function withoutNonsense(lines: readonly RecognizedLine[]): RecognizedLine[] {
-  const blocks = groupBy(lines, ({ block }) => block);
-  return [...blocks.values()].flatMap((block) => {
+  const blocks = [...groupBy(lines, ({ block }) => block).values()];
+  const dropped = blocks.filter((block) => {
     const words = block.flatMap((line) => line.words);
     const letters = words.reduce((sum, { text }) => sum + text.length, 0);
-    return letters >= LEAST_LETTERS_OF_A_BLOCK && isNonsense(words) ? [] : block;
+    return letters >= LEAST_LETTERS_OF_A_BLOCK && isNonsense(words);
   });
+  const nonsense = new Set(dropped.flat());
+  return lines.filter((line) => !nonsense.has(line));
 }
 
 export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'confidence' | 'isIllegible'> {
