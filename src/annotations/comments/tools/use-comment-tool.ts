@@ -22,6 +22,7 @@ import { type CommentToolValues, commentToolStore } from './comment-tool-store.t
 import { type CommentToolId, commentTool } from './comment-tools.ts';
 import { keepOpacityOfMarkings } from './keep-opacity.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
+import { keepLateMarkings } from './late-markings.ts';
 import { keepLateStrokes } from './late-strokes.ts';
 import { markAnywhere } from './mark-anywhere.ts';
 import { markLetters, measureWhileMarking } from './mark-letters.ts';
@@ -73,6 +74,7 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
     }
     if (ready && wanted === AnnotationEditorType.HIGHLIGHT) {
       markAnywhere(id, leaving.signal);
+      keepLateMarkings(id, leaving.signal);
       measureWhileMarking(id, leaving.signal);
     }
     if (ready && wanted === AnnotationEditorType.INK) keepLateStrokes(id, leaving.signal);
