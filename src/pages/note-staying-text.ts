@@ -3,13 +3,13 @@
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { listWithMore } from '../formats/list-text.ts';
 import { pageAnnots } from '../pdf/annotations/annotation-look.ts';
+import { hiddenGroups } from '../pdf/content/hidden-groups.ts';
 import { pdfDocumentCache } from '../pdf/document-cache.ts';
 import { resolveDict } from '../pdf/object-readers.ts';
 import { entryAt, hasName } from '../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../pdf/pdf-strings.ts';
 import { pagesWithHiding } from '../protection/sanitising/blackened-text.ts';
 import { croppedWarning } from '../protection/sanitising/cropped-text.ts';
-import { hiddenGroups } from '../protection/sanitising/hidden-groups.ts';
 import { MARKED_TEXT_WARNING } from '../protection/sanitising/staying-text.ts';
 import { notify } from '../ui/notify.ts';
 

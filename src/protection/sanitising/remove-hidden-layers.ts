@@ -1,6 +1,7 @@
 /** Removes what lies on layers that are switched off: from pages, forms and appearances, and whole annotations. */
 
 import { PDFArray, PDFDict, type PDFDocument, PDFNumber, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
+import { hiddenGroups, isHiddenBy } from '../../pdf/content/hidden-groups.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { dropUnusedResources, resourceChain } from '../../pdf/content/unused-resources.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
@@ -11,7 +12,6 @@ import { replaceStreamContent, rewriteForms, tryDecodeStream } from '../../pdf/r
 import { cutHiddenContent } from './cut-hidden-content.ts';
 import { allAnnots, eraseAnnotations } from './erase-annotations.ts';
 import { eraseObjects, structureKids } from './erase-objects.ts';
-import { hiddenGroups, isHiddenBy } from './hidden-groups.ts';
 
 /** The objects that would be in the file without one entry of the catalog. */
 function reachedWithout(doc: PDFDocument, key: string): Set<PDFObject | undefined> {

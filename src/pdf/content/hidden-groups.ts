@@ -1,7 +1,7 @@
 /** Which layers are switched off when the document opens, and what is therefore not shown. */
 
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
-import { dictAt, dictsAt, entryAt, hasName, itemsOf, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, hasName, itemsOf, nameAt, pdfName } from '../objects/dict-entries.ts';
 
 /** Expressions that nest deeper go in a circle. */
 const MAX_DEPTH = 20;
